@@ -86,9 +86,9 @@ void TBazaDanF::accept()
                        "jego nazwę, i czy jest włączony.");
         return;
     }
-    ReenableCondWarning(14, CondScope::Computer);
+    ReenableCondWarning(CondMessage::UnknownDiskSpace, CondScope::Computer);
     if (const QString unknown = CheckDiskFree(folder(), 50); !unknown.isEmpty())
-        ShowCondWarning(14, unknown, CondKind::Warning, CondScope::Computer);
+        ShowCondWarning(CondMessage::UnknownDiskSpace, unknown, CondKind::Warning, CondScope::Computer);
     if (ValidateDatabaseDir(folder(), Report::ToUser))
         QDialog::accept();
     else

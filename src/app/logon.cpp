@@ -80,7 +80,7 @@ void TUserPass::OkBtnClick()
         ErrorMsg(error.message);
         if (++m_failures == 3)
             return reject();
-        QLineEdit *wrong = error.message.startsWith("Błędna nazwa") ? m_name : m_password;
+        QLineEdit *wrong = dynamic_cast<const UnknownUser *>(&error) ? m_name : m_password;
         wrong->setFocus();
         wrong->selectAll();
         m_ok->setDefault(true); // it loses that when it had the keyboard itself

@@ -57,6 +57,6 @@ QString MakeNewDatabase(QWidget *parent)
         return {};
     CreateDatabase(folder);
     copyInstallationSettings(folder);
-    ReenableCondWarning(14, CondScope::Computer);
+    ReenableCondWarning(CondMessage::UnknownDiskSpace, CondScope::Computer);
     return folder;
 }

@@ -189,7 +189,7 @@ static void openServer(const QString &root, const CommandLine &line, const User 
 static void openFolder(const QString &folder, const CommandLine &line, const User &known)
 {
     if (const QString unknown = CheckDiskFree(folder, 50); !unknown.isEmpty())
-        ShowCondWarning(14, unknown, CondKind::Warning, CondScope::Computer);
+        ShowCondWarning(CondMessage::UnknownDiskSpace, unknown, CondKind::Warning, CondScope::Computer);
     CheckFolderWritable(folder + "/BIN/program.ini");
     openDatabase(folder);
     session().databaseFolder = folder;
@@ -240,6 +240,9 @@ static bool tryToOpen(const QString &folder, const CommandLine &line, Report rep
     } catch (const UnsafeFolder &error) { // the user chooses another one
         CloseWorkplace();
         ErrorMsg(error.message);
+    } catch (const NoDatabase &error) {
+        CloseWorkplace();
+        ErrorMsg(error.message);
     } catch (const Error &caught) {
         Error error = caught;
         if (error.kind == ErrorKind::FileLocked && error.user.isEmpty() && isDatabaseOpen())
@@ -249,9 +252,7 @@ static bool tryToOpen(const QString &folder, const CommandLine &line, Report rep
             throw askToLeave(error);
         if (onServer && error.kind == ErrorKind::FileError)
             return isTriedAgain(error);
-        if (error.message.startsWith(intro)) { // a wrong folder
-            ErrorMsg(error.message);
-        } else if (error.kind == ErrorKind::NewerSchema) {
+        if (error.kind == ErrorKind::NewerSchema) {
             ErrorMsg((onServer ? QString() : intro) + error.message);
         } else if (!onServer && isDamage(error, folder)) {
             damaged.folder = folder;

@@ -353,7 +353,7 @@ void AssetWriteOffs::WriteOffMonth(const QzTable &assets, TRokMiesiac month, Wri
     const bool booked = documents != WriteOffDocuments::None;
     if (booked)
         CheckClosedPeriod(RowOperation::Post, false, month.LastDayDate());
-    ReenableCondWarning(24);
+    ReenableCondWarning(CondMessage::EarlierWriteOffs);
     const QList<int> shown = ShownAssets(assets);
     std::set<int> due;
     bool isAnyLeft = false; // because its user said so
@@ -363,7 +363,8 @@ void AssetWriteOffs::WriteOffMonth(const QzTable &assets, TRokMiesiac month, Wri
         std::optional<TRokMiesiac> first;
         if (isDue(book, month)) {
             if (book.lacksEarlier(month, BothTracks)
-                && ShowCondWarning(24, FillQuestion(book, month), CondKind::Question) != Answer::Yes) {
+                && ShowCondWarning(CondMessage::EarlierWriteOffs, FillQuestion(book, month), CondKind::Question)
+                    != Answer::Yes) {
                 isAnyLeft = true;
                 continue;
             }

@@ -11,8 +11,6 @@ namespace {
 
 constexpr int stepsBeforeRows = 6;
 constexpr int stepsOfRows = 14;
-constexpr int sameNumberQuestion = 507;
-constexpr int sameNameQuestion = 508;
 
 using Keys = QSet<int>;
 
@@ -65,9 +63,9 @@ void apply(const Update &update, QzTable &shown, const QString &message)
         shown.RefreshKeepPosition();
 }
 
-bool agrees(int number, const QString &question)
+bool agrees(CondMessage message, const QString &question)
 {
-    return ShowCondWarning(number, question, CondKind::Question) == Answer::Yes;
+    return ShowCondWarning(message, question, CondKind::Question) == Answer::Yes;
 }
 
 // --- Banks
@@ -89,7 +87,7 @@ Update bankUpdate(const QList<LibraryBank> &library)
         if (name == bank.name)
             continue;
         if (key == 0 || !used.contains(key)
-            || agrees(sameNumberQuestion,
+            || agrees(CondMessage::SameBankNumber,
                       "Bank \"" + bank.name + "\" o numerze " + bank.number + " jest używany pod nazwą \"" + name
                           + "\", użyć nowej nazwy?"))
             update.changes.append({key, [bank](QzTable &row) {
@@ -136,9 +134,9 @@ QString accountChanges(const KnownOffice &known, const LibraryOffice &office)
 }
 
 /// Taxes are paid into these accounts: a change of one is never agreed to beforehand or unseen.
-bool agreesToOffice(int number, const QString &question, const QString &accounts)
+bool agreesToOffice(CondMessage message, const QString &question, const QString &accounts)
 {
-    return accounts.isEmpty() ? agrees(number, question) : confirmed(question + accounts);
+    return accounts.isEmpty() ? agrees(message, question) : confirmed(question + accounts);
 }
 
 /// Takes the first office with this code or name out of the list, so that no other line means it.
@@ -171,7 +169,7 @@ Update officeUpdate(const QList<LibraryOffice> &library)
         const QString which =
             sameCode ? '"' + found.name + "\" o kodzie \"" + office.code + '"' : "o nazwie \"" + office.name + '"';
         if (found.key == 0 || !used.contains(found.key)
-            || agreesToOffice(sameCode ? sameNumberQuestion : sameNameQuestion,
+            || agreesToOffice(sameCode ? CondMessage::SameBankNumber : CondMessage::SameOfficeName,
                               "Urząd skarbowy " + which + " jest używany, aktualizować dane?",
                               accountChanges(found, office)))
             update.changes.append({found.key, [office](QzTable &row) { fillOffice(row, office); }});
@@ -233,7 +231,7 @@ bool updateLibrary(QzTable &table, const QString &what, const std::function<Libr
     const Library library = fetch();
     progress.step();
     progress.step("Wyszukiwanie nieużywanych " + what + " - proszę czekać...");
-    ReenableCondWarning(sameNumberQuestion);
+    ReenableCondWarning(CondMessage::SameBankNumber);
     apply(updateOf(library), table, "Aktualizowanie biblioteki " + what);
     return true;
 }

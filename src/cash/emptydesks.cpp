@@ -20,6 +20,8 @@ void EmptyDesks::warn() const
             .toDouble());
     if (balance >= 0 || left + balance >= 0)
         return; // an account may be overdrawn, and who knows it says so; a desk can't be
-    report.desk > 0 ? ShowCondWarning(34, "Brak środków w kasie " + PolishUpperCase(report.name()) + '!')
-                    : ShowCondWarning(449, "Brak środków na rachunku " + PolishUpperCase(report.name()) + '!');
+    report.desk > 0
+        ? ShowCondWarning(CondMessage::EmptyCashDesk, "Brak środków w kasie " + PolishUpperCase(report.name()) + '!')
+        : ShowCondWarning(CondMessage::EmptyAccount,
+                          "Brak środków na rachunku " + PolishUpperCase(report.name()) + '!');
 }

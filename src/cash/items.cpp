@@ -249,7 +249,7 @@ void CashItems::check()
 
 void CashItems::warnOfBadDebts()
 {
-    ReenableCondWarning(590);
+    ReenableCondWarning(CondMessage::PaidPitDebt);
     const QDate date = tblKP["Data"].asDate();
     int place = 0;
     for (const auto &[entry, paid] :

@@ -63,7 +63,7 @@ void TypedContractor::keepAccount()
             .toString();
     const bool replaces = known.isEmpty()
         || (DigitsOnly(known) != DigitsOnly(paidFrom)
-            && ShowCondWarning(581,
+            && ShowCondWarning(CondMessage::OtherAccount,
                                "Wpisany kontrahent ma w kartotece konto bankowe " + known
                                    + "\r\nnatomiast w pliku, na podstawie którego odczytano tę płatność, jego konto to "
                                    + paidFrom + "\r\nCzy zmodyfikować konto w kartotece?",

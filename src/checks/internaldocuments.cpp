@@ -55,7 +55,7 @@ void tellOfPaidPitDebt(int entry, const QString &payment, QDate paidOn)
         WarningMsg(text
                    + "Pamiętaj, aby na koniec miesiąca utworzyć dowód wewnętrzny \"Złe długi - korekta kosztów\", "
                      "który dokona odpowiedniej korekty kosztów w związku z tą płatnością.");
-    else if (ShowCondWarning(590,
+    else if (ShowCondWarning(CondMessage::PaidPitDebt,
                              text
                                  + "Data płatności jest wcześniejsza od daty ww. dowodów, co może spowodować, że "
                                    "przestaną one zawierać prawidłowe kwoty. Kontynuować?",

@@ -39,13 +39,12 @@ void askAboutMissing(const CurrentEntry &entry)
     if (!isTakings)
         return AskWithout(tblKsiega, values);
     // A day's takings are nobody's: Enter goes on, and who sells nothing else needn't be asked.
-    constexpr int number = 30;
-    if (ShowCondWarning(number,
+    if (ShowCondWarning(CondMessage::TakingsOfNobody,
                         "Nieokreślone pola w oknie " + tblKsiega.OutTableName() + ":\r- Kontrahent\r\r\rKontynuować?",
                         CondKind::Question)
         == Answer::Yes)
         return;
-    ReenableCondWarning(number); // a "Nie" for ever would let no such sale be stored
+    ReenableCondWarning(CondMessage::TakingsOfNobody); // a "Nie" for ever would let no such sale be stored
     AbortError goesBack;
     goesBack.field = "Kontrahent";
     throw goesBack;

@@ -21,8 +21,8 @@ PositionChecks::PositionChecks(CurrentEntry &entry, QzTable &positions)
 
 void PositionChecks::beginEdit()
 {
-    if (!CondWarningEnabled(otherEraMessage)) // a "no" that isn't asked any more would refuse every position
-        ReenableCondWarning(otherEraMessage);
+    if (!CondWarningEnabled(CondMessage::OtherEraRate)) // a "no" that isn't asked any more would refuse every position
+        ReenableCondWarning(CondMessage::OtherEraRate);
 }
 
 void PositionChecks::beforePost()
@@ -86,16 +86,16 @@ void PositionChecks::askAboutMissing(bool vatLedger) const
 /// Asks about a rate that was not yet, or no longer, in force on the day of the document.
 void PositionChecks::checkRateEra(VatRate rate) const
 {
-    if (!ReadSettingBool(u"Ksiega", u"CHeckVatRates", true) || !CondWarningEnabled(otherEraMessage))
+    if (!ReadSettingBool(u"Ksiega", u"CHeckVatRates", true) || !CondWarningEnabled(CondMessage::OtherEraRate))
         return;
     const QDate day = m_entry.RateDay();
-    if (rate == VatRate::R7 && (m_entry.isFromFarmer() || !CondWarningEnabled(farmersRateMessage)))
+    if (rate == VatRate::R7 && (m_entry.isFromFarmer() || !CondWarningEnabled(CondMessage::FarmersRate)))
         return;
     if (!isRateInForce(rate, day)) {
         const QString text = hasRatesOf2011(day)
             ? "Wybrano STARĄ stawkę VAT obowiązujacą do końca 2010 roku. Kontynuować?"
             : "Wybrano NOWĄ stawkę VAT obowiązujacą od początku 2011 roku. Kontynuować?";
-        if (ShowCondWarning(otherEraMessage, text, CondKind::Question) != Answer::Yes)
+        if (ShowCondWarning(CondMessage::OtherEraRate, text, CondKind::Question) != Answer::Yes)
             throw AbortError();
     }
 }

@@ -252,7 +252,7 @@ void TKDM::reportSameNip()
         WarningMsg(text + others.join("\r\n"));
         break;
     case SameNip::WarnInImport:
-        ShowCondWarning(577, text + others.join("\r\n"));
+        ShowCondWarning(CondMessage::SameTaxNumber, text + others.join("\r\n"));
         break;
     case SameNip::Collect: {
         const QString tooLong = "... (przekroczono maksymalną długość tego komunikatu)";

@@ -11,9 +11,9 @@ static IniStore &storeOf(CondScope scope)
     return scope == CondScope::User ? userIni(1) : computerIni();
 }
 
-bool CondWarningEnabled(int number, CondScope scope)
+bool CondWarningEnabled(CondMessage message, CondScope scope)
 {
-    return storeOf(scope).read().readBool(section, QString::number(number), true);
+    return storeOf(scope).read().readBool(section, QString::number(int(message)), true);
 }
 
 static Answer showUnlessOff(const QString &key, const QString &text, CondKind kind, CondScope scope)
@@ -33,22 +33,22 @@ static Answer showUnlessOff(const QString &key, const QString &text, CondKind ki
     return reply.answer;
 }
 
-Answer ShowCondWarning(int number, const QString &text, CondKind kind, CondScope scope)
+Answer ShowCondWarning(CondMessage message, const QString &text, CondKind kind, CondScope scope)
 {
-    return showUnlessOff(QString::number(number), text, kind, scope);
+    return showUnlessOff(QString::number(int(message)), text, kind, scope);
 }
 
-void ShowAmountsWarning(int number, const QString &text, const QString &about)
+void ShowAmountsWarning(CondMessage message, const QString &text, const QString &about)
 {
     constexpr int enough = 16;
     const QByteArray told = QCryptographicHash::hash((text + '\n' + about).toUtf8(), QCryptographicHash::Sha256);
-    showUnlessOff(QString::number(number) + '.' + QString::fromLatin1(told.toHex().left(enough)), text,
+    showUnlessOff(QString::number(int(message)) + '.' + QString::fromLatin1(told.toHex().left(enough)), text,
                   CondKind::Warning, CondScope::User);
 }
 
-void ReenableCondWarning(int number, CondScope scope)
+void ReenableCondWarning(CondMessage message, CondScope scope)
 {
-    storeOf(scope).write(section, QString::number(number), true);
+    storeOf(scope).write(section, QString::number(int(message)), true);
 }
 
 void ReenableAllCondWarnings()

@@ -77,11 +77,6 @@ static void count(const QString &table, const UseCountChanges &uses)
     countAfterCommit(database(), folder, uses.outside(folder));
 }
 
-static QString nameInFolder(const QString &table)
-{
-    return database().schema(database().folderOf(table)) + '.' + quotedName(table);
-}
-
 int InsertCountedRow(const QString &table, const ColumnValues &values)
 {
     const UsesCountedByHand counted(database());
@@ -94,7 +89,7 @@ void UpdateCountedRows(const QString &table, const ColumnValues &changes, const 
                        const QVariantList &values)
 {
     const UsesCountedByHand counted(database());
-    const QString where = " WHERE " + condition, rows = " FROM " + nameInFolder(table) + where;
+    const QString where = " WHERE " + condition, rows = " FROM " + sqlNameOf(table) + where;
     UseCountChanges uses;
     uses.add(usesOf(table, rows, values), -1);
     QStringList columns;
@@ -103,7 +98,7 @@ void UpdateCountedRows(const QString &table, const ColumnValues &changes, const 
         all << value;
         columns << quotedName(column) + "=?" + QString::number(all.size());
     }
-    database().exec("UPDATE " + nameInFolder(table) + " SET " + columns.join(',') + where, all);
+    database().exec("UPDATE " + sqlNameOf(table) + " SET " + columns.join(',') + where, all);
     uses.add(usesOf(table, rows, values));
     count(table, uses);
 }
@@ -111,7 +106,7 @@ void UpdateCountedRows(const QString &table, const ColumnValues &changes, const 
 void DeleteCountedRows(const QString &table, const QString &condition, const QVariantList &values)
 {
     const UsesCountedByHand counted(database());
-    const QString rows = " FROM " + nameInFolder(table) + " WHERE " + condition;
+    const QString rows = " FROM " + sqlNameOf(table) + " WHERE " + condition;
     UseCountChanges uses;
     uses.add(usesOf(table, rows, values), -1);
     database().exec("DELETE" + rows, values);

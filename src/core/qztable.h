@@ -237,9 +237,6 @@ private:
 
 /// While it lives, the table tells its window nothing and the window's grid is detached. Nests 20 deep. At its end the
 /// window is attached again and shows the current row; errors of that are shown, not thrown.
-///
-/// These guards are what `DisableLForm` and `EnableLForm` were, `DisableLFormKeepPos` and `DisableLFormFiltered`.
-/// `LockTable` and `UnlockTable` have no successor: what belongs together is one `Transaction`.
 class LinkSuspended {
 public:
     explicit LinkSuspended(QzTable &table) : LinkSuspended(table, false, nullptr) { }

@@ -4,8 +4,7 @@
 #include <optional>
 
 /// The database for this program alone while it lives: archives, conversions, verification. Nobody can log on
-/// meanwhile. Throws when others work in it, with their names and what to ask of them. (It begins as `RequireSoleUser`
-/// did and ends as `AllowLogins`.)
+/// meanwhile. Throws when others work in it, with their names and what to ask of them.
 class SoleUse {
 public:
     SoleUse();

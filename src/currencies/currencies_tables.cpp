@@ -18,7 +18,6 @@
 
 namespace {
 
-constexpr int tableMissing = 509, notInTable = 551; // messages that can be switched off
 constexpr int shortRange = 5; // steps without a dialog
 
 /// What a table says of one of our currencies.
@@ -103,7 +102,7 @@ static void tellMissing(const QSet<QString> &codes)
     QStringList list(codes.begin(), codes.end());
     list.sort();
     if (!list.isEmpty())
-        ShowCondWarning(notInTable,
+        ShowCondWarning(CondMessage::MissingRate,
                         "Kursy walut wymienionych poniżej NIE zostały automatycznie odczytane z internetu. Dla tych "
                         "walut kurs należy wprowadzić ręcznie.\r\n"
                             + list.join("\r\n"),
@@ -177,7 +176,7 @@ int TdtmWaluty::ReadArchiveTables(QDate first, QDate last, bool quiet)
             ErrorMsg("Daty okresu muszą być z tego samego roku!");
         return 0;
     }
-    ReenableCondWarning(tableMissing);
+    ReenableCondWarning(CondMessage::MissingRateTable);
     const int days = int(first.daysTo(last));
     Progress progress(shortRange, days + 2, "Odczytywanie tabel kursowych", "Nawiązywanie połączenia");
     fetch(RateIndexPath); // throws when there is no connection
@@ -193,7 +192,7 @@ int TdtmWaluty::ReadArchiveTables(QDate first, QDate last, bool quiet)
             missing = storeTable(*table);
             ++read;
         } else if (!quiet
-                   && ShowCondWarning(tableMissing,
+                   && ShowCondWarning(CondMessage::MissingRateTable,
                                       "Nie udało się odczytać tabeli z dnia: " + dateToDMY(day)
                                           + "\r\nCzy chcesz kontynuować odczytywanie?",
                                       CondKind::Question)

@@ -64,7 +64,7 @@ bool ValidateDatabaseDir(const QString &folder, Report report)
 {
     if (!isDatabase(folder)) {
         if (report == Report::ToUser)
-            throw Error("BŁĄD W BAZIE DANYCH: \r\n\r\nNieprawidłowy katalog bazy danych (" + folder + ")");
+            throw NoDatabase("BŁĄD W BAZIE DANYCH: \r\n\r\nNieprawidłowy katalog bazy danych (" + folder + ")");
         return false;
     }
     const auto [program, version] = DatabaseKindOf(folder);

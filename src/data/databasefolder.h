@@ -1,6 +1,6 @@
 #pragma once
 
-#include <QString>
+#include "base/errors.h"
 
 class Database;
 
@@ -20,7 +20,10 @@ enum class Report {
     Quietly, ///< a kind or version that is not told passes
     ToUser, ///< … is asked about, and what is wrong is shown or thrown
 };
-/// Whether the folder holds a database that this program and version can open.
+struct NoDatabase : Error {
+    using Error::Error;
+};
+/// Whether the folder holds a database that this program and version can open. `ToUser` throws `NoDatabase`.
 bool ValidateDatabaseDir(const QString &folder, Report report);
 
 /// Throws what is wrong when the folder is a database of this program and version by its program.ini, but the file of

@@ -14,7 +14,6 @@
 
 static const QString howToFill = "\r\rAktualne parametry można wpisać, wczytać z pliku lub pobrać z internetu: menu "
                                  "główne-Ustawienia-Parametry naliczania.";
-constexpr int noSetWarning = 21;
 
 TdtmParam::TdtmParam() : DataModule("dtmParam")
 {
@@ -100,8 +99,8 @@ Currency TdtmParam::ParamAtDate(const QString &column, QDate day, bool quiet)
     if (set.isEmpty()) {
         if (!m_told.contains(day.year())) {
             m_told << day.year();
-            ReenableCondWarning(noSetWarning);
-            ShowCondWarning(noSetWarning, missing + howToFill);
+            ReenableCondWarning(CondMessage::MissingParameters);
+            ShowCondWarning(CondMessage::MissingParameters, missing + howToFill);
         }
         return 0;
     }

@@ -134,6 +134,6 @@ void MakeEPit28(const QString &path, const Declaration &declaration)
     const Variant &variant = variantOf(declaration);
     if (variant.number >= 16 && !declaration.row["N_p6"].asCurrency().isZero())
         throw Error("Wykryto niepoprawny zapis! Przychód z ryczałtu nie może być objęty kwotą 20%.");
-    ReenableCondWarning(569); // of the attachments
+    ReenableCondWarning(CondMessage::Pit28Attachment); // of the attachments
     writeDeclaration(path, [&] { return pit28Document(declaration, variant); });
 }

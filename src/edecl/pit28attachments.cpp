@@ -16,7 +16,7 @@ XmlNode begin(const XmlNode &attachment, const FormVariant &form)
 
 void warn(const QString &text)
 {
-    ShowCondWarning(569, text);
+    ShowCondWarning(CondMessage::Pit28Attachment, text);
 }
 
 void addPit28a(const XmlNode &attachment, const Declaration &declaration)

@@ -57,7 +57,7 @@ bool hasNoVat7(const OfficeFirm &firm)
     return !vat7Of(firm.folder).isThere;
 }
 
-/// As `findVat7` and `findForSigning` would find them; null when there is none.
+/// As `findVat7` would find it; null when there is none.
 const ClosedVat7 *knownVat7(const OfficeFirm &firm, TRokMiesiac month, bool onlyReady = false)
 {
     const std::vector<ClosedVat7> &closed = vat7Of(firm.folder).closed;
@@ -295,8 +295,7 @@ SerialReport PrintVat7Receipts(const OfficeFirms &firms, TRokMiesiac month)
 
 Vat7Prints PrintClosedVat7(const OfficeFirms &firms, TRokMiesiac month)
 {
-    constexpr int withAdvances = 556;
-    ReenableCondWarning(withAdvances);
+    ReenableCondWarning(CondMessage::Vat7WithAdvances);
     Vat7Prints prints;
     std::optional<Printout> printout;
     try {
@@ -312,7 +311,7 @@ Vat7Prints PrintClosedVat7(const OfficeFirms &firms, TRokMiesiac month)
                 declaration->options = optionsOf(firm, *found);
             if (declaration->row["@VAT7D"].asBoolean()) {
                 ++prints.quarterlyWithAdvances;
-                ShowCondWarning(withAdvances,
+                ShowCondWarning(CondMessage::Vat7WithAdvances,
                                 "Uwaga - firma " + firm.name
                                     + " ma formę rozliczania VAT-7D, i nie zostanie wydrukowana.");
                 return true;

@@ -147,7 +147,7 @@ QStringList programTables(const QString &schema)
                        "(name TEXT PRIMARY KEY, commits INTEGER) WITHOUT ROWID"),
         QStringLiteral("CREATE TABLE IF NOT EXISTS %1.lidvar_typed" // core/qztable_details.cpp
                        "(master TEXT, id INTEGER, detail TEXT, field TEXT, UNIQUE(master, id, detail))"),
-        QStringLiteral("CREATE TABLE IF NOT EXISTS %1.lidvar_uses" // core/usecounts.cpp
+        QStringLiteral("CREATE TABLE IF NOT EXISTS %1.lidvar_uses" // core/relations.cpp
                        "(master TEXT, id INTEGER, more INTEGER, UNIQUE(master, id))"),
         QStringLiteral("CREATE TABLE IF NOT EXISTS %1.lidvar_corrected" // entries/snapshot.cpp
                        "(entry INTEGER PRIMARY KEY, before BLOB)"),

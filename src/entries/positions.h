@@ -67,11 +67,6 @@ bool isAtRate(const Position &position, const ExchangeRate &exchange);
 /// Warns of a typed amount that does not fit the others; "" when it does.
 QString amountWarning(const Position &position, Typed which);
 
-/// Number of the question about a rate that isn't in force. It can be switched off for one entry.
-inline constexpr int otherEraMessage = 567;
-/// Number of the question whether a position keeps 7 %, the rate of flat-rate farmers.
-inline constexpr int farmersRateMessage = 571;
-
 /// What the VAT rate of a new position depends on.
 struct RateDefaults {
     EntryKind kind = EntryKind::None;

@@ -34,30 +34,15 @@ EntryFacts factsOf(const QzTable &entries)
     return readFacts(entries);
 }
 
-template <typename Source> static EntryDates readVatDates(const Source &entry)
-{
-    return {.receiptOrSale = entry["Data otrzym./sprzed."].asDate(),
-            .due = entry["Termin"].asDate(),
-            .issued = entry["Data wystawienia"].asDate(),
-            .settlement = entry["Termin rozlicz. vat"].asDate(),
-            .sold = entry["Data sprzedazy"].asDate()};
-}
-
-EntryDates vatDatesOf(const Row &entry)
-{
-    return readVatDates(entry);
-}
-
-EntryDates vatDatesOf(const QzTable &entries)
-{
-    return readVatDates(entries);
-}
-
 template <typename Source> static VatEntry readVatEntry(const Source &entry)
 {
     return {.kind = EntryKind(entry["Rodzaj"].asInteger()),
             .mode = entry["Sposob rozlicz. vat"].asInteger(),
-            .dates = readVatDates(entry),
+            .dates = {.receiptOrSale = entry["Data otrzym./sprzed."].asDate(),
+                      .due = entry["Termin"].asDate(),
+                      .issued = entry["Data wystawienia"].asDate(),
+                      .settlement = entry["Termin rozlicz. vat"].asDate(),
+                      .sold = entry["Data sprzedazy"].asDate()},
             .buyerIsTaxpayer = entry["NabywcaPodatnikiem"].asBoolean(),
             .euService = entry["WewExpUsl"].asBoolean(),
             .goodsImport33a = entry["ImpTow"].asBoolean()};

@@ -12,8 +12,6 @@
 
 EntryFacts factsOf(const Row &entry);
 EntryFacts factsOf(const QzTable &entries);
-EntryDates vatDatesOf(const Row &entry); ///< on which its VAT may be settled
-EntryDates vatDatesOf(const QzTable &entries);
 VatEntry vatEntryOf(const Row &entry); ///< what its own columns tell of it
 VatEntry vatEntryOf(const QzTable &entries);
 

@@ -22,8 +22,6 @@
 
 namespace {
 
-constexpr int duplicateWarning = 16;
-
 QString sqlName(Database &database, const QString &folder, const QString &table)
 {
     return database.schema(folder) + '.' + quotedName(table);
@@ -98,7 +96,7 @@ void TKonwert7F::tellRefused(const QString &table, const Table &row, const Error
     const QString where = " w trakcie konwersji pliku " + table + " w rekordzie:" + summaryOf(row);
     if (error.kind != ErrorKind::KeyViolation)
         throw Error("Wystąpił błąd " + translateError(error).text + where);
-    ShowCondWarning(duplicateWarning,
+    ShowCondWarning(CondMessage::DuplicateInConversion,
                     "Wystąpił błąd \"Taka pozycja już istnieje\"" + where + "\r\n\r\nRekord ten zostanie pominięty.");
 }
 
@@ -162,7 +160,7 @@ void TKonwert7F::convertTables(Database &draft, const QString &source, const QSt
 void TKonwert7F::Kopiuj_dane(Database &draft, const QString &folder, const QString &table)
 {
     checkKeys(draft, folder, table);
-    ReenableCondWarning(duplicateWarning);
+    ReenableCondWarning(CondMessage::DuplicateInConversion);
     FieldRules rules = m_old ? oldFieldRules() : FieldRules();
     rules.fill = [this, fill = rules.fill](Table &row, const Table &old, Field &field) {
         if (fill && fill(row, old, field))

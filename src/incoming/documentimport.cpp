@@ -501,7 +501,7 @@ void DocumentImport::run(const QString &file)
     const ImportingFirm firm = ImportingFirm::current();
     BookedDocuments booked;
     askAboutDeclarations(documents, firm, booked);
-    ReenableCondWarning(577);
+    ReenableCondWarning(CondMessage::SameTaxNumber);
 
     m_content = content;
     results.outcomes.reserve(documents.size()); // they are filled in where they stand

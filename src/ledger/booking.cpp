@@ -2,7 +2,6 @@
 
 #include "base/clock.h"
 #include "base/formats.h"
-#include "checks/corrections.h"
 #include "checks/duplicates.h"
 #include "checks/vat.h"
 #include "contractors/kdm.h"
@@ -344,29 +343,4 @@ std::vector<Position> PositionsWhenBooked(const EntryToBook &entry)
 QDate VatDayWhenBooked(const EntryToBook &entry)
 {
     return Booking(entry).vatDay();
-}
-
-void TakeBackEntry(int entry)
-{
-    RefuseWhileEntryIsTyped("Nie można wycofać wpisu");
-    const Row stored = StoredRows("KSIEGA", R"("@I"=?1)", {entry}).value(0);
-    if (stored["@I"].isNull())
-        throw Error("Nie odnaleziono wpisu w oknie " + LedgerTitle(BooksOfFirm().kind) + '.');
-    const QDate date = stored["Data wpisu"].asDate();
-    CheckClosedPeriod(RowOperation::Delete, false, date);
-    CheckUnlinked(stored);
-    if (!stored["KasaBank"].isNull())
-        throw Error("Wpisu nr " + stored["Nr dowodu"].asString()
-                    + " nie można wycofać. Jego płatności są zaksięgowane w raporcie kasowym lub bankowym albo "
-                      "skompensowane z płatnościami do innego dokumentu.");
-    Transaction together(database(), database().firmFolder());
-    ledger().entryEvents.deleted(entry);
-    database().exec(R"(DELETE FROM firm."PLATNOSC" WHERE "@IDoc"=?1)", {entry});
-    DeleteCountedRows("KSIEGVAT", R"("@IKsiega"=?1)", {entry});
-    DeleteCountedRows("KSIEGPOZ", R"("@IKsiega"=?1)", {entry});
-    DeleteCountedRows("KSIEGA", R"("@I"=?1)", {entry});
-    if (!stored["Lp"].isNull())
-        renumberWithCommit(Numbering::ofFirm(), date);
-    showWithCommit();
-    together.commit();
 }

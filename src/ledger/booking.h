@@ -14,9 +14,9 @@
 //     RefuseWhileEntryIsTyped("Nie można zaksięgować dowodu");
 //     AskAboutClosedDeclarations({date}); // questions come before the transaction
 //     Transaction together(database(), database().firmFolder());
-//     const int entry = BookEntry({.entered = date, .number = "DW 7/2014", .positions = {{.column = 13, .amount =
-//     50}}}); … // what is stored with it and names it together.commit(); // now the entries behind it have their new
-//     numbers, too
+//     const int entry = BookEntry({.entered = date, .number = "DW 7/2014", .positions = {{13, 50}}});
+//     … // what is stored with it and names it
+//     together.commit(); // now the entries behind it have their new numbers, too
 
 /// A position as somebody types it: one amount, from which the others follow.
 struct PositionToBook {
@@ -56,9 +56,6 @@ struct EntryToBook {
 int BookEntry(const EntryToBook &entry);
 /// The positions that it would get, with those that are added to the given ones. Writes nothing.
 std::vector<Position> PositionsWhenBooked(const EntryToBook &entry);
-/// Deletes a booked entry with its details. Refused in a closed period, and when others are linked to it or its
-/// payments are booked.
-void TakeBackEntry(int entry);
 
 bool IsEntryBeingTyped();
 /// "Nie można zaksięgować dowodu, ponieważ okno KSIĘGA PRZYCHODÓW I ROZCHODÓW jest w trybie edycji."

@@ -75,7 +75,7 @@ public:
     void CheckBookedPayments() const { ::CheckBookedPayments(tblKsiega); }
     void CheckPaymentLinks() { ::CheckPaymentLinks(details, current.id()); }
     void RefreshEntryRates() { rates.RefreshEntryRates(); }
-    void BuildEntryVatRows(); ///< of what is typed, at once: for the page that shows them
+    void BuildEntryVatRows(); ///< of what is typed, at once
     void SetPositionsChanged() { details.SetPositionsChanged(); }
     void RebuildVatRows(int entry) { details.RebuildVatRows(entry); }
     void RefreshPaymentSummary(int entry) { details.RefreshPaymentSummary(entry); }

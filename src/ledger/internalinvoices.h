@@ -26,3 +26,6 @@ private:
     QzTable &tblKsiega, &tblFWewType;
     TNr m_numbers;
 };
+
+inline constexpr int internalInvoice = 261; ///< as it is printed
+void registerInternalInvoice(); ///< among the documents that are printed from layouts

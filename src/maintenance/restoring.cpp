@@ -252,15 +252,6 @@ QStringList workSinceShared(const QString &archived, const QString &folder)
     return workSince(since.isValid() ? since : QDate(1900, 1, 1).startOfDay(), folder);
 }
 
-void askAboutReplaced(const QStringList &work)
-{
-    if (!work.isEmpty()
-        && !confirmed("Od czasu archiwum wpisano tutaj lub zmieniono:\r\n" + firstLines(work)
-                      + "\r\n\r\nPo odtworzeniu tego nie będzie. Pozostanie w archiwum zastąpionych danych. "
-                        "Kontynuować?"))
-        throw AbortError();
-}
-
 } // namespace
 
 ChosenArchive ChosenArchive::read(const QString &file, const std::function<QString(const QString &name)> &askFolder)
@@ -424,132 +415,206 @@ static void takeSettings(const ArrivingFirms::Place &firm)
     });
 }
 
+namespace {
+
+/// One restoring. Its steps stand in the order in which they are taken; until `convert` the database is as it was.
+class RestoringRun {
+public:
+    RestoringRun(const Restoring &asked, const QString &staging)
+        : m_asked(asked), m_staging(staging),
+          m_ordered(asked.choices), m_conversion{ConverterParameters::ofSession("WINDOWS")}
+    {
+        std::ranges::stable_sort(m_ordered, {}, [](const Restoring::Choice &choice) { return choice.part.firm; });
+        m_withGeneral = m_ordered.first().part.firm == 0; // BIN first
+        m_conversion.parameters.archive = ConverterParameters::Archive::Dane;
+        m_conversion.user = asked.user;
+        m_conversion.sameUsers = asked.archive.info.coded && asked.decode;
+    }
+
+    void unpackAll()
+    {
+        if (m_asked.archive.kind == ChosenArchive::Kind::OldPacks)
+            unpackOldPacks();
+        for (const auto &[part, chosen] : m_ordered) {
+            const QString unpacked = m_staging + '/' + part.folder();
+            unpackPart(part, unpacked);
+            if (part.firm == 0)
+                takeGeneral(unpacked);
+            else
+                noteOtherFirm(part);
+            place(part, chosen, unpacked);
+        }
+        if (m_withGeneral)
+            for (const int firm : m_present.keys())
+                if (!m_archived.contains(firm) && !m_leaving.contains(firm)) {
+                    m_leaving << firm;
+                    m_conversion.removed << folderOfFirm(firm);
+                }
+    }
+
+    void askAboutWork() const
+    {
+        QStringList work; // what was done here since then
+        for (const int firm : m_leaving)
+            if (m_present.contains(firm)) {
+                const int same = m_withGeneral ? numberAmong(m_archived, firm, m_present[firm]) : firm;
+                for (const QString &done : workSinceShared(m_books.value(same), folderOfFirm(firm)))
+                    work << "- " + PolishUpperCase(m_present[firm].name) + ": " + done;
+            }
+        if (!work.isEmpty()
+            && !confirmed("Od czasu archiwum wpisano tutaj lub zmieniono:\r\n" + firstLines(work)
+                          + "\r\n\r\nPo odtworzeniu tego nie będzie. Pozostanie w archiwum zastąpionych danych. "
+                            "Kontynuować?"))
+            throw AbortError();
+    }
+
+    void convert()
+    {
+        qint64 size = 0;
+        for (const DataConversion::Folder &folder : m_conversion.folders)
+            size += SumFileSizes(folder.source + "/*.*");
+        checkRoomFor(isDatabaseOnServer() ? m_staging : database().installationFolder() + '/' + tablesFile, size);
+        if (m_withGeneral)
+            m_conversion.complete = [this](Database &draft) { completeGeneral(draft); };
+        ProgressStep("Odtwarzanie danych");
+        m_conversion.onTable = [](const QString &, int done, int all) {
+            ProgressSetPosition(done * 100 / std::max(all, 1));
+        };
+        m_conversion.together = [this] { m_arriving.store(); };
+        if (!m_asked.copy.isEmpty())
+            m_conversion.parameters.keepPresent = [this] { keepReplaced(m_asked.copy, m_leaving, m_asked.archive.file); };
+        m_conversion.run();
+    }
+
+    void tell() const
+    {
+        for (const DataConversion::Folder &folder : m_conversion.folders)
+            showErrors([&] { putSignsInThePast(folder.target); });
+        for (const ArrivingFirms::Place &firm : m_arriving.places())
+            showErrors([&] {
+                takeSettings(firm);
+                if (!firm.isNew)
+                    WarnOfDocumentsWithOtherVat(firm.number, firm.vatPeriods,
+                                                "Firma " + PolishUpperCase(m_present.value(firm.number).name)
+                                                    + " ma tutaj inne okresy VAT niż tam, gdzie wpisano jej dokumenty");
+            });
+        if (!m_strangers.isEmpty())
+            InfoMsg("Archiwum nie zawiera haseł. Ci użytkownicy zalogują się, gdy ADMIN nada im nowe:\r\n"
+                    + m_strangers.join(", "));
+        if (const QStringList &firms = m_arriving.withOwnLibraries(); !firms.isEmpty())
+            InfoMsg("Kontrahenci, zdarzenia i kontrakty z archiwum są teraz własnymi bibliotekami firmy:\r\n"
+                    + firms.join("\r\n") + "\r\n\r\nBiblioteki globalne można włączyć w karcie firmy.");
+    }
+
+private:
+    void unpackOldPacks()
+    {
+        QList<ArchiveInfo::Part> parts;
+        for (const Restoring::Choice &choice : m_ordered)
+            parts << choice.part;
+        m_conversion.oldBooks = !m_withGeneral;
+        for (const ArchiveInfo::Part &part : m_withGeneral ? parts : QList{ArchiveInfo::Part()} + parts)
+            unpackOldPack(m_asked.archive.file, part, m_staging + '/' + part.folder(), m_conversion.faults);
+        if (m_conversion.oldBooks) {
+            refuseUnknownFirms(firmsOf(m_staging + "/BIN"), parts);
+            convertOldBooks(m_staging, parts, m_conversion.faults);
+        }
+    }
+
+    void unpackPart(const ArchiveInfo::Part &part, const QString &unpacked) const
+    {
+        if (m_asked.archive.kind == ChosenArchive::Kind::SafetyCopy) {
+            unpack(m_asked.archive.file, m_asked.password, unpacked);
+        } else if (m_asked.archive.kind == ChosenArchive::Kind::Archive) {
+            const QString packed = m_staging + '/' + part.file();
+            ForceFolders(m_staging);
+            extractPart(m_asked.archive, part, packed);
+            unpack(packed, m_asked.password, unpacked);
+            QFile::remove(packed);
+        }
+    }
+
+    void takeGeneral(const QString &unpacked)
+    {
+        m_archived = firmsOf(unpacked);
+        refuseStrangersOnBooks(m_archived, m_asked.choices);
+        askAboutLostFirms(m_archived, m_asked.choices);
+        m_strangers = keepPasswords(unpacked);
+    }
+
+    void noteOtherFirm(const ArchiveInfo::Part &part)
+    {
+        if (m_withGeneral && !m_archived.contains(part.firm))
+            m_conversion.faults.add(part.folder(),
+                                    "dane ogólne z archiwum nie znają firmy " + PolishUpperCase(part.name)
+                                        + ", nie będzie jej na liście firm");
+        else if (const QString name = m_archived.value(part.firm).name;
+                 !name.isEmpty() && !samePolishText(name, part.name))
+            m_conversion.faults.add(part.folder(),
+                                    "to dane firmy " + PolishUpperCase(part.name) + ", a firma o numerze "
+                                        + QString::number(part.firm) + " to " + PolishUpperCase(name)
+                                        + ". Jeżeli to inne firmy, jej dokumenty wskażą cudzych kontrahentów");
+    }
+
+    /// Says which folder of the database it takes, and makes it fit there.
+    void place(const ArchiveInfo::Part &part, int chosen, const QString &unpacked)
+    {
+        int firm = chosen;
+        const QString card = takeCard(unpacked);
+        if (!card.isEmpty() && !m_withGeneral) {
+            firm = chosen == Restoring::newFirm ? freeNumberAfter(m_arriving.places()) : chosen;
+            m_arriving.add(card, firm, unpacked + '/' + tablesFile);
+        }
+        if (firm == Restoring::newFirm)
+            throw Error("Archiwum nie zawiera karty firmy " + PolishUpperCase(part.name));
+        const QString target = database().root() + '/' + ArchiveInfo::Part{part.firm == 0 ? 0 : firm, {}}.folder();
+        if (m_asked.archive.info.coded && m_asked.decode) {
+            copyTablesTo(database(), target, m_staging + "/obecne.db");
+            DecodeTexts(unpacked + '/' + tablesFile, m_staging + "/obecne.db");
+            if (const QString settings = unpacked + "/program.ini"; pathExists(settings))
+                replaceFile(settings, decodedSettings(IniFile::load(settings).contents(), programIni().read()));
+        }
+        if (part.firm != 0)
+            m_books.insert(firm, unpacked + '/' + tablesFile);
+        m_conversion.folders.append({unpacked, target});
+        if (chosen != Restoring::newFirm)
+            m_leaving << chosen;
+    }
+
+    void completeGeneral(Database &draft) const
+    {
+        keepWhatBooksName(draft, firmsThatStay(m_archived, m_asked.choices));
+        keepLaterRates(draft);
+        const QDateTime made = m_asked.archive.info.made(); // the cards are from before it
+        for (const auto &[part, firm] : m_asked.choices)
+            draft.exec(R"(UPDATE bin."FIRM" SET "LastArchiveDate"=?1,"LastArchiveTime"=?2 WHERE "@I"=?3)",
+                       {made.date(), made.time(), part.firm});
+    }
+
+    const Restoring &m_asked;
+    const QString m_staging;
+    QList<Restoring::Choice> m_ordered;
+    bool m_withGeneral = false;
+    DataConversion m_conversion;
+    ArrivingFirms m_arriving;
+    const Firms m_present = presentFirms();
+    Firms m_archived; ///< of the general data that come along
+    QStringList m_strangers; ///< users whom only the archive knows
+    QMap<int, QString> m_books; ///< the archive's, by the numbers that they get here
+    QList<int> m_leaving; ///< whose data go, with the archive's in their place or without; 0 are the general data
+};
+
+} // namespace
+
 void Restoring::run() const
 {
     const QString staging = workFolder() + "/DANE";
     DeleteFolderTree(staging);
     const auto cleared = qScopeGuard([&] { showErrors([&] { DeleteFolderTree(staging); }); });
-    DataConversion conversion{ConverterParameters::ofSession("WINDOWS")};
-    conversion.parameters.archive = ConverterParameters::Archive::Dane;
-    conversion.user = user;
-    conversion.sameUsers = archive.info.coded && decode;
-    const Firms present = presentFirms();
-    Firms archived; ///< of the general data that come along
-    QStringList strangers; ///< users whom only the archive knows
-    QMap<int, QString> books; ///< the archive's, by the numbers that they get here
-    QList<int> leaving; ///< whose data go, with the archive's in their place or without; 0 are the general data
     const Progress progress(1, 100, "Odtwarzanie", "Dekompresja archiwum", Progress::NoBreak);
-    QList<Choice> ordered = choices;
-    std::ranges::stable_sort(ordered, {}, [](const Choice &choice) { return choice.part.firm; }); // BIN first
-    const bool withGeneral = ordered.first().part.firm == 0;
-    if (archive.kind == ChosenArchive::Kind::OldPacks) {
-        QList<ArchiveInfo::Part> parts;
-        for (const Choice &choice : ordered)
-            parts << choice.part;
-        conversion.oldBooks = !withGeneral;
-        for (const ArchiveInfo::Part &part : withGeneral ? parts : QList{ArchiveInfo::Part()} + parts)
-            unpackOldPack(archive.file, part, staging + '/' + part.folder(), conversion.faults);
-        if (conversion.oldBooks) {
-            refuseUnknownFirms(firmsOf(staging + "/BIN"), parts);
-            convertOldBooks(staging, parts, conversion.faults);
-        }
-    }
-    ArrivingFirms arriving;
-    for (const auto &[part, chosen] : ordered) {
-        const QString unpacked = staging + '/' + part.folder();
-        if (archive.kind == ChosenArchive::Kind::SafetyCopy) {
-            unpack(archive.file, password, unpacked);
-        } else if (archive.kind == ChosenArchive::Kind::Archive) {
-            const QString packed = staging + '/' + part.file();
-            ForceFolders(staging);
-            extractPart(archive, part, packed);
-            unpack(packed, password, unpacked);
-            QFile::remove(packed);
-        }
-        if (part.firm == 0) {
-            archived = firmsOf(unpacked);
-            refuseStrangersOnBooks(archived, choices);
-            askAboutLostFirms(archived, choices);
-            strangers = keepPasswords(unpacked);
-        } else if (withGeneral && !archived.contains(part.firm)) {
-            conversion.faults.add(part.folder(),
-                                  "dane ogólne z archiwum nie znają firmy " + PolishUpperCase(part.name)
-                                      + ", nie będzie jej na liście firm");
-        } else if (const QString name = archived.value(part.firm).name;
-                   !name.isEmpty() && !samePolishText(name, part.name)) {
-            conversion.faults.add(part.folder(),
-                                  "to dane firmy " + PolishUpperCase(part.name) + ", a firma o numerze "
-                                      + QString::number(part.firm) + " to " + PolishUpperCase(name)
-                                      + ". Jeżeli to inne firmy, jej dokumenty wskażą cudzych kontrahentów");
-        }
-        int firm = chosen;
-        const QString card = takeCard(unpacked);
-        if (!card.isEmpty() && !withGeneral) {
-            firm = chosen == newFirm ? freeNumberAfter(arriving.places()) : chosen;
-            arriving.add(card, firm, unpacked + '/' + tablesFile);
-        }
-        if (firm == newFirm)
-            throw Error("Archiwum nie zawiera karty firmy " + PolishUpperCase(part.name));
-        const QString place = database().root() + '/' + ArchiveInfo::Part{part.firm == 0 ? 0 : firm, {}}.folder();
-        if (archive.info.coded && decode) {
-            copyTablesTo(database(), place, staging + "/obecne.db");
-            DecodeTexts(unpacked + '/' + tablesFile, staging + "/obecne.db");
-            if (const QString settings = unpacked + "/program.ini"; pathExists(settings))
-                replaceFile(settings, decodedSettings(IniFile::load(settings).contents(), programIni().read()));
-        }
-        if (part.firm != 0)
-            books.insert(firm, unpacked + '/' + tablesFile);
-        conversion.folders.append({unpacked, place});
-        if (chosen != newFirm)
-            leaving << chosen;
-    }
-    if (withGeneral)
-        for (const int firm : present.keys())
-            if (!archived.contains(firm) && !leaving.contains(firm)) {
-                leaving << firm;
-                conversion.removed << folderOfFirm(firm);
-            }
-    QStringList work; // what was done here since then
-    for (const int firm : std::as_const(leaving))
-        if (present.contains(firm)) {
-            const int same = withGeneral ? numberAmong(archived, firm, present[firm]) : firm;
-            for (const QString &done : workSinceShared(books.value(same), folderOfFirm(firm)))
-                work << "- " + PolishUpperCase(present[firm].name) + ": " + done;
-        }
-    askAboutReplaced(work);
-    qint64 size = 0;
-    for (const DataConversion::Folder &folder : conversion.folders)
-        size += SumFileSizes(folder.source + "/*.*");
-    checkRoomFor(isDatabaseOnServer() ? staging : database().installationFolder() + '/' + tablesFile, size);
-    if (withGeneral)
-        conversion.complete = [&](Database &draft) {
-            keepWhatBooksName(draft, firmsThatStay(archived, choices));
-            keepLaterRates(draft);
-            const QDateTime made = archive.info.made(); // the cards are from before it
-            for (const auto &[part, firm] : choices)
-                draft.exec(R"(UPDATE bin."FIRM" SET "LastArchiveDate"=?1,"LastArchiveTime"=?2 WHERE "@I"=?3)",
-                           {made.date(), made.time(), part.firm});
-        };
-    ProgressStep("Odtwarzanie danych");
-    conversion.onTable = [](const QString &, int done, int all) { ProgressSetPosition(done * 100 / std::max(all, 1)); };
-    conversion.together = [&] { arriving.store(); };
-    if (!copy.isEmpty())
-        conversion.parameters.keepPresent = [&] { keepReplaced(copy, leaving, archive.file); };
-    conversion.run();
-    for (const DataConversion::Folder &folder : conversion.folders)
-        showErrors([&] { putSignsInThePast(folder.target); });
-    for (const ArrivingFirms::Place &firm : arriving.places())
-        showErrors([&] {
-            takeSettings(firm);
-            if (!firm.isNew)
-                WarnOfDocumentsWithOtherVat(firm.number, firm.vatPeriods,
-                                            "Firma " + PolishUpperCase(present.value(firm.number).name)
-                                                + " ma tutaj inne okresy VAT niż tam, gdzie wpisano jej dokumenty");
-        });
-    if (!strangers.isEmpty())
-        InfoMsg("Archiwum nie zawiera haseł. Ci użytkownicy zalogują się, gdy ADMIN nada im nowe:\r\n"
-                + strangers.join(", "));
-    if (const QStringList &firms = arriving.withOwnLibraries(); !firms.isEmpty())
-        InfoMsg("Kontrahenci, zdarzenia i kontrakty z archiwum są teraz własnymi bibliotekami firmy:\r\n"
-                + firms.join("\r\n") + "\r\n\r\nBiblioteki globalne można włączyć w karcie firmy.");
+    RestoringRun restoring(*this, staging);
+    restoring.unpackAll();
+    restoring.askAboutWork();
+    restoring.convert();
+    restoring.tell();
 }

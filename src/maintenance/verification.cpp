@@ -24,7 +24,6 @@ namespace {
 
 const QString title = "Weryfikacja struktury plików i indeksów";
 const QString notCopied = ";.exe;.ex_;.chm;.dll;.bmp;.ico;.sqx;.png;._xe;.gif;.htm;.pdf;.zip;.lock;.seats;";
-constexpr int missingFileWarning = 15;
 
 /// The files in TEMP and in the folders there. What fails is left.
 void ClearTempFolder(const QString &root)
@@ -83,7 +82,7 @@ QString withLabel(const QString &table)
 
 void warnOfMissing(const QString &file)
 {
-    ShowCondWarning(missingFileWarning,
+    ShowCondWarning(CondMessage::MissingTableFile,
                     "Brak lub zerowy rozmiar pliku " + file
                         + ".\r\n\r\nZostanie utworzony PUSTY plik o prawidłowej strukturze.",
                     CondKind::Warning, CondScope::Computer); // nobody is logged on meanwhile
@@ -115,7 +114,7 @@ void Verification::run(const VerifyScope &scope)
     QStringList firms = scope.files && scope.firms != VerifyScope::Firms::None ? firmFoldersIn(m_root) : QStringList();
     if (scope.firms == VerifyScope::Firms::Current)
         firms.removeIf([this](const QString &folder) { return QFileInfo(folder).suffix() != QString::number(m_firm); });
-    ReenableCondWarning(missingFileWarning, CondScope::Computer);
+    ReenableCondWarning(CondMessage::MissingTableFile, CondScope::Computer);
     qsizetype tables = general ? tablesOfFolder(installation).size() : 0;
     for (const QString &folder : firms)
         tables += tablesOfFolder(folder).size();

@@ -39,3 +39,6 @@ private:
     int m_entry = 0; ///< the ledger entry that the next note corrects
     int m_copiedIn = 0; ///< the firm of the note that was copied last
 };
+
+inline constexpr int correctionNote = 740; ///< as it is printed
+void registerCorrectionNote(); ///< among the documents that are printed from layouts

@@ -58,8 +58,9 @@ enum class InterestKind { Statutory = 0, Tax = 1 }; ///< "@Rodzaj" of ODSETKI
 ///
 ///     Transaction together(database(), database().firmFolder());
 ///     for (int payment : chosen)
-///         payments.ChangePayments(payments.DocumentOf(payment), [&](const Payments &rows) {
-///             return payInstalment(rows, payment, …);
+///         payments.ChangePayments(payments.DocumentOf(payment), [&](Payments rows) {
+///             … // what was paid, and when
+///             return settlePayment(rows, payment);
 ///         });
 ///     together.commit();
 class TdtmPlatnosc : public DataModule {
@@ -117,7 +118,7 @@ public:
     /// nothing. It may run inside the transaction that writes the document, and `change` may not ask anything.
     /// An advance is stored as the contractor's. A payment that belonged to no document joins this one by its id.
     ///
-    ///     ChangePayments(document, [&](const Payments &rows) { return payInstalment(rows, id, …); });
+    ///     ChangePayments(document, [&](const Payments &rows) { return detachPayment(rows, id); });
     void ChangePayments(const PayingDocument &document, const PaymentChange &change)
     {
         ChangePayments({{document, change}});

@@ -275,16 +275,6 @@ Settlement settlePayment(Payments payments, qint64 id)
     return {reopenRest(payments, std::size_t(payment - payments.begin())), advance};
 }
 
-Settlement payInstalment(Payments payments, qint64 id, Currency paid, const ExchangeRate &rate, QDate date, int form)
-{
-    const auto payment = std::ranges::find(payments, id, &Payment::id);
-    if (payment != payments.end()) {
-        payment->before = payment->paid;
-        payment->paid = {{rate.toPln(paid), paid}, rate, date, form};
-    }
-    return settlePayment(payments, id);
-}
-
 Payments MergeOpenInstalments(Payments payments, QDate due, int form, int currency)
 {
     const auto belongs = [=](const Payment &p) {

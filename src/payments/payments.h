@@ -114,9 +114,6 @@ struct Settlement {
 /// nothing is lost in either currency.
 Settlement settlePayment(Payments payments, qint64 id);
 
-/// Pays an instalment. `paid` counts in its currency, the zł follow from the rate.
-Settlement payInstalment(Payments payments, qint64 id, Currency paid, const ExchangeRate &rate, QDate date, int form);
-
 /// Takes the payment of one row back: it is again what it was before, and joins the open instalments of the document
 /// that are due on the same day in the same form and currency. One that was paid before joins those paid like it.
 Payments takeBackPayment(Payments payments, qint64 id);

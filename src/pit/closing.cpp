@@ -230,11 +230,6 @@ QStringList typedAmounts(const Row &row)
     return typed;
 }
 
-DateSpan daysOf(const TaxPeriod &period)
-{
-    return {period.date().addMonths(period.quarterly ? -2 : 0), EndOfMonthDate(period.date())};
-}
-
 } // namespace
 
 QStringList lacksOfBooks(const TaxYear &year, const TaxPeriod &period)

@@ -75,7 +75,7 @@ TdtmPIT::TdtmPIT() : DataModule("dtmPIT")
     tblPit5.on.beforePost += [this] {
         if (const auto notice = DecemberAdvanceNotice(
                 {.period = taxPeriodOf(CurrentRow(tblPit5)), .T_do_zaplaty = tblPit5["T_do_zaplaty"].asCurrency()}))
-            ShowCondWarning(notice->number, notice->text);
+            ShowCondWarning(CondMessage(notice->number), notice->text);
     };
     bindListedFirms();
     tblPrzychody.setReadOnly(true);

@@ -30,12 +30,12 @@ int kindOf(TaxKind settlement, const IncomeSource &source)
     return source.books == Books::RentalAtLumpSum ? RentalRevenue : source.partnership ? Partnership : OwnBusiness;
 }
 
+} // namespace
+
 DateSpan daysOf(const TaxPeriod &period)
 {
     return {period.date().addMonths(period.quarterly ? -2 : 0), EndOfMonthDate(period.date())};
 }
-
-} // namespace
 
 const std::vector<ItemColumn> &itemColumns(TaxKind settlement)
 {

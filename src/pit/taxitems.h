@@ -23,6 +23,8 @@ struct TaxItem {
     std::vector<Currency> firms, owners;
 };
 
+DateSpan daysOf(const TaxPeriod &period); ///< the month, or its quarter
+
 // "Rodzaj" in the two tables
 enum Pit5Kind { BusinessIncome, RentalIncome };
 enum Pit28Kind { OwnBusiness, Partnership, RentalRevenue };

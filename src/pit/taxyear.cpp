@@ -9,6 +9,7 @@
 #include "core/typedrows.h"
 #include "data/typednow.h"
 #include "engine/catalogue.h"
+#include "entries/storedrows.h"
 #include "firms/firmfiles.h"
 #include "pit/zusregister.h"
 #include <algorithm>
@@ -535,15 +536,14 @@ ColumnValues TaxYear::insuranceAndLosses(const Row &row, const QString &losses) 
     const TaxPeriod period = taxPeriodOf(row);
     const Contributions deducted = deductedIn(period);
     const bool registered = UsesZusRegisterAt(m_ownerRow, period.date());
-    const auto valueOf = [](Currency amount) { return amount.isZero() ? QVariant() : QVariant::fromValue(amount); };
-    ColumnValues values{{"L0_zdrowotne_zapl", valueOf(deducted.health)}};
+    ColumnValues values{{"L0_zdrowotne_zapl", valueOrNull(deducted.health)}};
     for (const auto &[column, proposed, given] : {std::tuple{QString("O0_spoleczne"), deducted.social, registered},
                                                   {QString("L0_zdrowotne"), deducted.healthDeducted, registered},
                                                   {losses, Currency(), false}}) {
         const QString byDefault = "Default" + column;
         const bool typed = row[column].asCurrency() != row[byDefault].asCurrency();
-        values << std::pair{byDefault, valueOf(proposed)};
-        values << std::pair{column, typed && !given ? row[column].value() : valueOf(proposed)};
+        values << std::pair{byDefault, valueOrNull(proposed)};
+        values << std::pair{column, typed && !given ? row[column].value() : valueOrNull(proposed)};
     }
     return values;
 }

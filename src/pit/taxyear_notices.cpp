@@ -21,9 +21,8 @@ void TaxYear::tellMissingIncome() const
             if (const IncomeSource *firm = withFullAccounts(item); firm && item.month == row["Miesiac"].asInteger()
                 && !item.typed && item.days.to < WorkingDate() && !row["Closed"].asBoolean())
                 missing << firm->name + " - " + periodText(taxPeriodOf(row));
-    constexpr int number = 27;
     if (!missing.isEmpty())
-        ShowAmountsWarning(number,
+        ShowAmountsWarning(CondMessage::UnknownIncome,
                            "Program nie zna dochodów firm, które prowadzą pełną księgowość. Wpisz je w oknie "
                            "\"Dochody\" (menu pod prawym klawiszem myszy), bo podatek jest obliczony bez nich:\r\r"
                                + missing.join('\r'),
@@ -163,9 +162,8 @@ void TaxYear::tellChangesSinceClosing() const
                                         {"zasady obliczania podatku (karta właściciela, parametry naliczania)", taxed}})
         if (!periods.isEmpty())
             told += QString("Od zamknięcia tych okresów zmieniły się %1:\r").arg(what) + periods.join('\r') + "\r\r";
-    constexpr int number = 29;
     if (!told.isEmpty())
-        ShowAmountsWarning(number,
+        ShowAmountsWarning(CondMessage::ChangedSinceClosing,
                            told
                                + "Podatek za nie jest obliczony według poprzednich. Otwórz je (Shift+F4) od "
                                  "ostatniego, a jeżeli deklaracja była wysłana, złóż jej korektę.",

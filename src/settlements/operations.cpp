@@ -91,7 +91,7 @@ struct Chosen {
 void checkPaid(const Chosen &chosen, QDate day)
 {
     checkDocuments(chosen.instalments);
-    ReenableCondWarning(590);
+    ReenableCondWarning(CondMessage::PaidPitDebt);
     const QDate first = chosen.free.empty() ? day : std::ranges::min(chosen.free, {}, &SettlementItem::paidOn).paidOn;
     for (const int entry : documentsOf(chosen.instalments))
         tellOfPaidPitDebt(entry, "Płatność z dnia " + formatDate(first), first);

@@ -20,6 +20,20 @@ IniStore documentIni()
     return sharedIni("Dokument.ini");
 }
 
+class PlainDocument : public TMKL {
+public:
+    PlainDocument(int documentNumber, const QString &documentName, const QString &outputPrefix,
+                  const PageSettings &page, const QStringList &body)
+        : TMKL(documentNumber, documentName, outputPrefix, page), m_body(body)
+    {
+    }
+
+private:
+    QStringList Body() const override { return m_body; }
+
+    QStringList m_body;
+};
+
 /// Starts as a letter with the first fields of the window that offers it: something to change, not an empty page.
 class UserDocument : public TMKL {
 public:
@@ -107,6 +121,12 @@ void RegisterDocument(std::shared_ptr<TMKL> document)
 {
     const int number = document->number;
     programDocuments()[number] = std::move(document);
+}
+
+void RegisterDocument(int number, const QString &name, const QString &outputPrefix, const PageSettings &page,
+                      const QStringList &body)
+{
+    RegisterDocument(std::make_shared<PlainDocument>(number, name, outputPrefix, page, body));
 }
 
 QList<std::shared_ptr<TMKL>> allDocuments()
@@ -223,13 +243,15 @@ void storeLayout(int document, const QString &file, const Layout &layout)
     saveLayout(document, file, layout);
 }
 
-Printout PrintDocument(int number, const QString &file, const Dataset *shown, const QList<Html> &copies)
+Printout PrintDocument(int number, const QString &file, const Dataset *shown, const QList<Html> &copies,
+                       const TagValues &values)
 {
     const auto document = findDocument(number);
     if (!document)
         throw Error(QString("Nie ma dokumentu o numerze %1.").arg(number));
     document->WriteStandardLayout();
-    return document->Render(loadLayout(number, file.isEmpty() ? activeLayoutFile(number) : file), shown, copies);
+    return document->Render(loadLayout(number, file.isEmpty() ? activeLayoutFile(number) : file), shown, copies,
+                            values);
 }
 
 QStringList layoutChoices(int document)

@@ -9,6 +9,9 @@
 
 std::map<int, std::shared_ptr<TMKL>> &programDocuments(); ///< by number
 void RegisterDocument(std::shared_ptr<TMKL> document); ///< of the program; once, at its start
+/// One without tags of its own; `body` stands between <BODY> and </BODY> of its standard layout.
+void RegisterDocument(int number, const QString &name, const QString &outputPrefix, const PageSettings &page,
+                      const QStringList &body);
 QList<std::shared_ptr<TMKL>> allDocuments(); ///< by number
 std::shared_ptr<TMKL> findDocument(int number); ///< null when there is none
 
@@ -37,9 +40,10 @@ void setActiveLayout(int document, const QString &file);
 /// Throws for a description that is empty or another layout's.
 void storeLayout(int document, const QString &file, const Layout &layout);
 
-/// The printout of a document by the layout in `file`, by the active one for "". `shown`: see `FillDataTags`.
+/// The printout of a document by the layout in `file`, by the active one for "". `shown` and `values`: see
+/// `TMKL::Render`.
 Printout PrintDocument(int number, const QString &file = {}, const Dataset *shown = nullptr,
-                       const QList<Html> &copies = {TMKL::unmarkedCopy});
+                       const QList<Html> &copies = {TMKL::unmarkedCopy}, const TagValues &values = {});
 
 // Documents of the program are printed by a layout that their definition or settings name as "Standard [0740.mkl]".
 QStringList layoutChoices(int document); ///< all such texts

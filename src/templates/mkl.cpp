@@ -177,7 +177,7 @@ static QString onOneSheet(const QStringList &pages)
         + pages[0].mid(first.capturedEnd(1));
 }
 
-Printout TMKL::Render(const Layout &layout, const Dataset *shown, const QList<Html> &copies)
+Printout TMKL::Render(const Layout &layout, const Dataset *shown, const QList<Html> &copies, const TagValues &values)
 {
     Printout printout(number, layout.page);
     printout.settings = printout.defaults; // the preview remembers one setting for all layouts of a document
@@ -185,11 +185,12 @@ Printout TMKL::Render(const Layout &layout, const Dataset *shown, const QList<Ht
     printout.frame.footer = layout.footer || !isOwn();
     if (isOwn())
         printout.ownName = name;
-    AddTo(printout, layout, shown, copies);
+    AddTo(printout, layout, shown, copies, values);
     return printout;
 }
 
-PrintoutDocument &TMKL::AddTo(Printout &printout, const Layout &layout, const Dataset *shown, const QList<Html> &copies)
+PrintoutDocument &TMKL::AddTo(Printout &printout, const Layout &layout, const Dataset *shown, const QList<Html> &copies,
+                              const TagValues &own)
 {
     // HTML that was pasted from elsewhere names its own character set, which the page will not have.
     static const QRegularExpression charset(R"(<meta [^<>]*charset=["']?\Kutf-8)",
@@ -205,6 +206,7 @@ PrintoutDocument &TMKL::AddTo(Printout &printout, const Layout &layout, const Da
     FillTags();
     LayoutValues values = FillDataTags(text, shown);
     values.tags.insert(m_values);
+    values.tags.insert(own);
     values.tags.insert(m_common);
 
     QStringList written;

@@ -36,11 +36,13 @@ public:
 
     /// Throws `LayoutError` for the first fault: in a command, an unknown tag or group. `file` is for the message.
     void Check(const Layout &layout, const QString &file) const;
-    /// The page as the layout sets it, once for each copy. `shown`: see `FillDataTags`.
-    Printout Render(const Layout &layout, const Dataset *shown = nullptr, const QList<Html> &copies = {unmarkedCopy});
+    /// The page as the layout sets it, once for each copy. `shown`: see `FillDataTags`. `values` stand for own tags in
+    /// place of what `FillTags` sets.
+    Printout Render(const Layout &layout, const Dataset *shown = nullptr, const QList<Html> &copies = {unmarkedCopy},
+                    const TagValues &values = {});
     /// The same as one more document of a printout, which keeps its own settings.
     PrintoutDocument &AddTo(Printout &printout, const Layout &layout, const Dataset *shown = nullptr,
-                            const QList<Html> &copies = {unmarkedCopy});
+                            const QList<Html> &copies = {unmarkedCopy}, const TagValues &values = {});
 
     /// What a copy says of itself that is neither the original nor the copy: "Oryginał / Kopia".
     static const Html unmarkedCopy;

@@ -136,7 +136,7 @@ User CheckPassword(const QString &name, const QString &password)
 {
     const User user = UserNamed(name);
     if (user.number == 0)
-        throw Error("Błędna nazwa użytkownika: " + name);
+        throw UnknownUser("Błędna nazwa użytkownika: " + name);
     if (isDatabaseOnServer()) {
         checkedPassword = PolishUpperCase(password);
         if (!isServerPassword(database(), user.name, checkedPassword))

@@ -1,5 +1,6 @@
 #pragma once
 
+#include "base/errors.h"
 #include "core/session.h"
 
 class Dataset;
@@ -13,7 +14,10 @@ User UserNamed(const QString &name); ///< in any case; "ADMINISTRATOR" is "ADMIN
 /// Before a database on a server is opened: the server checks who he is. Throws what the user is to be told.
 void LogOnToServer(const QString &database, const QString &name, const QString &password);
 
-/// The user with this name and password; throws what the user is to be told.
+struct UnknownUser : Error {
+    using Error::Error;
+};
+/// The user with this name and password; throws what the user is to be told, `UnknownUser` for the name.
 User CheckPassword(const QString &name, const QString &password);
 
 /// At least six characters, one of them a letter; an empty password is allowed. Throws otherwise.

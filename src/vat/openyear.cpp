@@ -25,7 +25,6 @@
 namespace {
 
 // Numbers of messages that can be switched off; each opening shows them again.
-constexpr int aboutShare = 22, aboutSavingShare = 562, aboutDebts = 589;
 
 /// The share of taxed sales that each open declaration takes. A question is asked once, however many of them it is
 /// about.
@@ -75,7 +74,7 @@ Currency ShareOfYear::ask(const ShareChoice &choice, const QString &period, cons
         + percent(choice.other) + " i jest różny od udziału wpisanego ";
     switch (choice.say) {
     case AskComputed:
-        if (ShowCondWarning(aboutShare,
+        if (ShowCondWarning(CondMessage::TaxedShare,
                             computed.mid(1, 1).toUpper() + computed.mid(2)
                                 + "w danych firmy na zakładce Ustawienia-VAT, tj. " + percent(choice.share)
                                 + ". Czy chcesz wziąć pod uwagę udział obliczony w poprzednim roku, czyli "
@@ -83,7 +82,7 @@ Currency ShareOfYear::ask(const ShareChoice &choice, const QString &period, cons
                             CondKind::Question)
             != Answer::Yes)
             return choice.share;
-        if (ShowCondWarning(aboutSavingShare,
+        if (ShowCondWarning(CondMessage::SavedTaxedShare,
                             "Przyjęto udział " + percent(choice.other)
                                 + ". Czy program ma go zapisać w parametrach na zakładce Ustawienia-VAT jak udział za "
                                   "rok "
@@ -93,13 +92,13 @@ Currency ShareOfYear::ask(const ShareChoice &choice, const QString &period, cons
             save(choice.other);
         return choice.other;
     case KeptPrevious:
-        ShowCondWarning(aboutShare,
+        ShowCondWarning(CondMessage::TaxedShare,
                         "Dla okresu " + period + computed + "w poprzednim okresie (" + previous + "), tj. "
                             + percent(choice.share) + ". Zostanie przyjęty udział z poprzedniego okresu.");
         break;
     case NoneForYear:
         if (m_matters)
-            ShowCondWarning(aboutShare,
+            ShowCondWarning(CondMessage::TaxedShare,
                             none
                                 + " Od zakupów \"sm\" nie zostanie odliczony żaden VAT.\r\rJeżeli udział jest inny, "
                                   "wpisz go w danych firmy na zakładce Ustawienia-VAT, w kolumnie Udz.SO[%]"
@@ -109,7 +108,7 @@ Currency ShareOfYear::ask(const ShareChoice &choice, const QString &period, cons
     case AskSavePrevious:
         if (choice.share.isZero()) // there is nothing to take over
             break;
-        if (ShowCondWarning(aboutShare,
+        if (ShowCondWarning(CondMessage::TaxedShare,
                             none + " Zostanie przyjęty udział z poprzedniego okresu (" + previous + "), tj. "
                                 + percent(choice.share)
                                 + ". Czy program ma go zapisać w parametrach na zakładce Ustawienia-VAT jak udział za "
@@ -175,7 +174,7 @@ void askAboutDebts(DebtCorrections &corrections)
         return;
     const QString amount = formatMoney(corrections.vat());
     if (ShowCondWarning(
-            aboutDebts,
+            CondMessage::VatOfDebts,
             "Na podstawie prowadzonej ewidencji płatności za okres " + formatDate(corrections.period.from()) + " - "
                 + formatDate(corrections.period.to())
                 + " naliczono korekty podatku naliczonego VAT od złych długów w wysokości " + amount
@@ -372,8 +371,8 @@ void VatDeclarations::OpenVat7Year(int year, bool again)
         return TellOutdatedDeclarations(outdatedVat7(year));
     noteTypedBefore();
     AskAboutTyping(QDate(year, 1, 1), QDate(year, 12, 31));
-    for (const int number : {aboutShare, aboutSavingShare, aboutDebts})
-        ReenableCondWarning(number);
+    for (const CondMessage message : {CondMessage::TaxedShare, CondMessage::SavedTaxedShare, CondMessage::VatOfDebts})
+        ReenableCondWarning(message);
     Vat7Year plan = planYear(year, WorkingDate());
     tellContradictions(plan);
     keepTyped(plan.noLongerDue);
@@ -456,7 +455,7 @@ void VatDeclarations::RefreshBadDebtCorrectionForYear(QDate from, QDate to)
     constexpr int firstYear = 2013;
     if (from.year() < firstYear)
         return;
-    ReenableCondWarning(aboutDebts);
+    ReenableCondWarning(CondMessage::VatOfDebts);
     const Vat7Year plan = planYear(from.year(), to);
     tellContradictions(plan);
     const DebtsOfYear debts = debtsOf(plan);

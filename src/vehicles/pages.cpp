@@ -94,7 +94,7 @@ Printout monthlyPages(int kind, const QString &select, const VehicleRecords &rec
         progress.step();
         if (progress.broken())
             break;
-        const int number = printout.addDocument(plainText(monthText(month).text()));
+        const int number = printout.addDocument(monthText(month));
         write(printout, number, month, ofMonth);
     }
     return printout;

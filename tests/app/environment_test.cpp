@@ -164,8 +164,8 @@ TEST_F(Environment, BringsMessagesBackAlsoWhenItIsCancelled)
     IniStore(programFile()).write(u"Komunikaty", u"14", false);
     edit([](QWidget &dialog) { click(dialog, "Przywróć warunkowe komunikaty"); }, "&Anuluj");
     EXPECT_EQ(user.take(), "I OK. Wszystkie warunkowe komunikaty zostały przywrócone");
-    EXPECT_TRUE(CondWarningEnabled(15));
-    EXPECT_TRUE(CondWarningEnabled(14, CondScope::Computer));
+    EXPECT_TRUE(CondWarningEnabled(CondMessage::MissingTableFile));
+    EXPECT_TRUE(CondWarningEnabled(CondMessage::UnknownDiskSpace, CondScope::Computer));
 }
 
 TEST(Shades, KeepTheirHueAtAnotherBrightness)

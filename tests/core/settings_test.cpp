@@ -65,12 +65,12 @@ TEST_F(Settings, AMessageSwitchedOffKeepsItsAnswer)
 {
     ScriptedMessages user{Answer::No, Answer::Yes};
     user.dontShowAgain = true;
-    EXPECT_EQ(ShowCondWarning(14, "Na pewno?", CondKind::Question), Answer::No);
-    EXPECT_FALSE(CondWarningEnabled(14));
-    EXPECT_EQ(ShowCondWarning(14, "Na pewno?", CondKind::Question), Answer::No);
+    EXPECT_EQ(ShowCondWarning(CondMessage::UnknownDiskSpace, "Na pewno?", CondKind::Question), Answer::No);
+    EXPECT_FALSE(CondWarningEnabled(CondMessage::UnknownDiskSpace));
+    EXPECT_EQ(ShowCondWarning(CondMessage::UnknownDiskSpace, "Na pewno?", CondKind::Question), Answer::No);
     EXPECT_EQ(user.take(), "? Na pewno?");
-    ReenableCondWarning(14);
-    EXPECT_EQ(ShowCondWarning(14, "Na pewno?", CondKind::Question), Answer::Yes);
+    ReenableCondWarning(CondMessage::UnknownDiskSpace);
+    EXPECT_EQ(ShowCondWarning(CondMessage::UnknownDiskSpace, "Na pewno?", CondKind::Question), Answer::Yes);
 }
 
 /// Otherwise next month's amount would never be told.
@@ -79,13 +79,13 @@ TEST_F(Settings, AWarningOfAmountsIsSwitchedOffOnlyWhileTheyAreTheSame)
     ScriptedMessages user;
     user.dontShowAgain = true;
     for (const char *about : {"1", "1", "2", "1", "2"})
-        ShowAmountsWarning(29, "Zmieniły się kwoty: styczeń", about);
+        ShowAmountsWarning(CondMessage::ChangedSinceClosing, "Zmieniły się kwoty: styczeń", about);
     EXPECT_EQ(user.texts().size(), 2);
-    ShowAmountsWarning(29, "Zmieniły się kwoty: styczeń, luty", "1");
+    ShowAmountsWarning(CondMessage::ChangedSinceClosing, "Zmieniły się kwoty: styczeń, luty", "1");
     EXPECT_EQ(user.texts().size(), 3);
-    EXPECT_TRUE(CondWarningEnabled(29));
+    EXPECT_TRUE(CondWarningEnabled(CondMessage::ChangedSinceClosing));
     ReenableAllCondWarnings();
-    ShowAmountsWarning(29, "Zmieniły się kwoty: styczeń", "1");
+    ShowAmountsWarning(CondMessage::ChangedSinceClosing, "Zmieniły się kwoty: styczeń", "1");
     EXPECT_EQ(user.texts().size(), 4);
 }
 

@@ -4,6 +4,7 @@
 #include "entries/totals.h"
 #include "entries/vatrows.h"
 #include "payments/summary.h"
+#include "support/payinstalment.h"
 #include <gtest/gtest.h>
 #include <numeric>
 

@@ -132,7 +132,7 @@ struct AnySummary : InternalTest {
     void remove(int document)
     {
         if (const int entry = StoredRows("DOWWEW", R"("@I"=?1)", {document})[0]["@I_KSIEGI"].asInteger(); entry > 0)
-            TakeBackEntry(entry);
+            removeEntry(entry);
         documents.tblDowWew.refresh();
         ASSERT_TRUE(documents.tblDowWew.Locate("@I", {document}));
         documents.tblDowWew.remove();

@@ -170,7 +170,7 @@ TEST_F(BookingTest, UsesOfSharedContractorsAreCountedWithIt)
     BookEntry({.entered = {2014, 3, 5}, .contractor = 7, .positions = {{13, 50}}});
     together.commit();
     EXPECT_EQ(uses(), "2");
-    TakeBackEntry(entry);
+    removeEntry(entry);
     EXPECT_EQ(uses(), "1");
 }
 
@@ -190,15 +190,17 @@ TEST_F(BookingTest, IsTakenBack)
     BookEntry({.entered = {2014, 3, 6}, .number = "DW 2", .positions = {{13, 50}}});
     EXPECT_EQ(counted(), "1\n1");
     database().exec(R"(UPDATE firm."KSIEGA" SET "Powiazanie_ST"=1 WHERE "@I"=?1)", {first});
-    EXPECT_THROW(TakeBackEntry(first), Error);
-    database().exec(R"(UPDATE firm."KSIEGA" SET "Powiazanie_ST"=0,"KasaBank"='x' WHERE "@I"=?1)", {first});
-    EXPECT_THROW(TakeBackEntry(first), Error);
-    database().exec(R"(UPDATE firm."KSIEGA" SET "KasaBank"=NULL WHERE "@I"=?1)", {first});
-    TakeBackEntry(first);
+    EXPECT_THROW(removeEntry(first), Error);
+    database().exec(R"(UPDATE firm."KSIEGA" SET "Powiazanie_ST"=0 WHERE "@I"=?1)", {first});
+    database().exec(R"(UPDATE firm."PLATNOSC" SET "@IKP"=1)");
+    storeUncounted(R"(INSERT INTO firm."KP"("@I") VALUES(1))");
+    EXPECT_THROW(removeEntry(first), Error);
+    database().exec(R"(UPDATE firm."PLATNOSC" SET "@IKP"=NULL)");
+    removeEntry(first);
     EXPECT_EQ(numbers(), "1 DW 2");
     EXPECT_EQ(entries.recordCount(), 1);
     EXPECT_EQ(counted(), "0\n0");
     EXPECT_EQ(stored(R"(SELECT count(*) FROM firm."KSIEGVAT")") + instalments(), "0");
     EXPECT_EQ(stored(R"(SELECT count(*) FROM firm."KSIEGPOZ")"), "1");
-    EXPECT_THROW(TakeBackEntry(first), Error);
+    EXPECT_FALSE(entries.Locate("@I", {first}));
 }

@@ -76,8 +76,8 @@ TEST_F(OrdinalsTest, AreThoseOfAFreshCountAfterEveryChange)
             std::vector<int> booked;
             for (int i = 0; i < 5; ++i)
                 booked.push_back(BookEntry({.entered = anyDay(), .number = "DW", .positions = {{13, 50}}}));
-            TakeBackEntry(booked[random() % 5]);
             together.commit();
+            removeEntry(booked[random() % 5]);
         } else if (what == 4) {
             Transaction givenUp(database(), database().firmFolder());
             BookEntry({.entered = anyDay(), .number = "DW", .positions = {{13, 50}}});

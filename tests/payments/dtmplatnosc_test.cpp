@@ -2,6 +2,7 @@
 #include "core/settings.h"
 #include "payments/dtmplatnosc.h"
 #include "support/open_database.h"
+#include "support/payinstalment.h"
 #include <gtest/gtest.h>
 
 namespace {

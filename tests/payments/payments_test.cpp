@@ -1,4 +1,6 @@
 #include "payments/followingpayments.h"
+
+#include "support/payinstalment.h"
 #include <gmock/gmock.h>
 #include <map>
 #include <random>

@@ -1,4 +1,6 @@
 #include "payments/summary.h"
+
+#include "support/payinstalment.h"
 #include <gtest/gtest.h>
 
 static constexpr int zloty = 1, euro = 2;

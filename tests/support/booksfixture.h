@@ -2,6 +2,7 @@
 
 #include "ledger/dtmksiega.h"
 #include "support/open_database.h"
+#include "support/payinstalment.h"
 #include "support/scripted_messages.h"
 #include "support/uncounted.h"
 #include <gtest/gtest.h>
@@ -67,6 +68,12 @@ struct BooksTest : testing::Test {
         addPosition("Netto", net);
         entries.post();
         return entries["@I"].asInteger();
+    }
+    void removeEntry(int entry)
+    {
+        open();
+        ASSERT_TRUE(entries.Locate("@I", {entry}));
+        entries.remove();
     }
 
     /// Rows of the firm's tables as the disk has them, a line each: "100 23 2014-03-05".

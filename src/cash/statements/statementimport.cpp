@@ -130,7 +130,7 @@ static void askAboutMissing(const PlannedPayment &payment)
             "faktur. W takim przypadku utworzony raport będzie niekompletny. Należy go usunąć, zaimportować w oknie "
             "\"Księga\" odpowiednie faktury, po czym ponownie wykonać import kasy.")
             .arg(invoice);
-    if (ShowCondWarning(572, text, CondKind::Question) != Answer::Yes)
+    if (ShowCondWarning(CondMessage::PaidDocumentMissing, text, CondKind::Question) != Answer::Yes)
         throw AbortError();
 }
 
@@ -240,7 +240,7 @@ ImportedPayments importStatement(const QString &file, const QString &system, con
     if (allRead())
         return counts;
 
-    ReenableCondWarning(572);
+    ReenableCondWarning(CondMessage::PaidDocumentMissing);
     Payers payers(plan);
     for (PlannedPayment &payment : plan) {
         payers.find(payment);

@@ -63,7 +63,7 @@ QString sameSeries(const QString &column, const QString &pattern)
 
 void TransferImport::run(const QString &file)
 {
-    ReenableCondWarning(572);
+    ReenableCondWarning(CondMessage::PaidDocumentMissing);
     if (!pathExists(file))
         throw Error("Nie znaleziono pliku o podanej nazwie");
     const TransferFile content = readTransferFile(readFile(findPath(file)));
@@ -287,7 +287,7 @@ void TransferImport::askAboutMissing(const TransferReport &report) const
                     .arg(invoice)
                     .arg(receipt)
                     .arg(number);
-            if (ShowCondWarning(572, text, CondKind::Question) != Answer::Yes)
+            if (ShowCondWarning(CondMessage::PaidDocumentMissing, text, CondKind::Question) != Answer::Yes)
                 throw AbortError();
         }
 }

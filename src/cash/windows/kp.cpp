@@ -1,6 +1,7 @@
 #include "cash/windows/kp.h"
 
 #include "base/polish.h"
+#include "cash/printouts.h"
 #include "cash/statements/windows/importactions.h"
 #include "cash/windows/automatic.h"
 #include "cash/windows/kpopis.h"

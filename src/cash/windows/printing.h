@@ -4,10 +4,6 @@
 
 class QWidget;
 
-inline constexpr int cashDocument = 750; ///< "Dokument kasowy KP/KW"
-inline constexpr int cashReportDocument = 751; ///< "Raport kasowy/bankowy"
-void registerCashDocuments(); ///< among the documents that are printed from layouts
-
 /// Prints the item on which the module's table stands; asks for the copies. `layout` "" is that of its cash desk.
 void PrintCashDocument(const QString &layout, QWidget *parent);
 

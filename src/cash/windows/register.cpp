@@ -1,9 +1,9 @@
 #include "cash/windows/register.h"
 
 #include "cash/dtmkasa.h"
+#include "cash/printouts.h"
 #include "cash/windows/kasa.h"
 #include "cash/windows/kpopis.h"
-#include "cash/windows/printing.h"
 #include "ui/windows/registry.h"
 
 void registerCashWindows(WindowRegistry &windows)

@@ -1,6 +1,7 @@
 #include "contractors/windows/papers.h"
 
 #include "contractors/kdm.h"
+#include "contractors/printout.h"
 #include "core/opendatabase.h"
 #include "core/session.h"
 #include "data/dm.h"
@@ -11,33 +12,7 @@
 
 namespace {
 
-constexpr int cardKind = 800, envelopeKind = 801, labelKind = 802;
-
-/// Standard layout: every field that the card shows.
-class ContractorCard : public TMKL {
-public:
-    ContractorCard() : TMKL(cardKind, "Pełne dane kontrahenta", "_ko", {.leftMargin = 15, .rightMargin = 15}) { }
-
-protected:
-    QStringList Body() const override
-    {
-        QStringList lines{R"(<H2 align="center">#TytułDokumentu#</H2>)",
-                          R"(<TABLE width="100%" border="1" cellspacing="0" cellpadding="4">)"};
-        for (const char *label : {"Skrót nazwy",  "Nazwa i adres", "Dane do korespondencji",
-                                  "NIP",          "Województwo",   "Grupa",
-                                  "Osoba",        "Telefon",       "Telefon 2",
-                                  "Telefon 3",    "Faks",          "E-mail",
-                                  "WWW",          "Bank",          "Rachunek bankowy",
-                                  "SWIFT",        "Waluta",        "Forma",
-                                  "Termin (dni)", "Limit kredytu", "Rabat (%)",
-                                  "Kontrakt",     "Uwagi"}) {
-            const QString field = label == QString("Bank") ? "BankNazwa" : label;
-            lines << QString(R"(  <TR valign="top"><TD width="30%" #bgJasny#>%1</TD><TD>#KON_%2#</TD></TR>)")
-                         .arg(label, QString(field).replace(u' ', u'_'));
-        }
-        return lines << "</TABLE>";
-    }
-};
+constexpr int envelopeKind = 801, labelKind = 802;
 
 struct Addressee {
     QString code, address;
@@ -135,9 +110,9 @@ void printLabels()
 
 void addContractorPapers(QMenu &menu)
 {
-    const QList<ListedLayout> layouts = printMenuLayouts(cardKind);
+    const QList<ListedLayout> layouts = printMenuLayouts(contractorCard);
     const auto print = [](const QString &file) {
-        return [file] { ShowPrintout(PrintDocument(cardKind, file, &dataModule<TKDM>().KontrT)); };
+        return [file] { ShowPrintout(PrintDocument(contractorCard, file, &dataModule<TKDM>().KontrT)); };
     };
     if (layouts.size() < 2) {
         addEntry(menu, "Pełne dane kontrahenta", print({}));
@@ -150,9 +125,4 @@ void addContractorPapers(QMenu &menu)
     for (const Envelope &envelope : envelopes)
         addEntry(*papers, envelope.name, [&envelope] { printEnvelopes(envelope); });
     addEntry(menu, "Etykiety (3 x 8 na A4)", printLabels);
-}
-
-void registerContractorCard()
-{
-    RegisterDocument(std::make_shared<ContractorCard>());
 }

@@ -6,6 +6,3 @@ class QWidget;
 /// What is printed about contractors: all that their card says, envelopes and labels with their address. For the
 /// highlighted ones, or the current one.
 void addContractorPapers(QMenu &menu);
-
-/// Announces the layout of the card; once, at the program's start.
-void registerContractorCard();

@@ -1,10 +1,10 @@
 #include "contractors/windows/register.h"
 
 #include "contractors/kdm.h"
+#include "contractors/printout.h"
 #include "contractors/windows/grupakontr.h"
 #include "contractors/windows/kontrah.h"
 #include "contractors/windows/kontrakt.h"
-#include "contractors/windows/papers.h"
 #include "ui/windows/registry.h"
 
 void registerContractorWindows(WindowRegistry &windows)

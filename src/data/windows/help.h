@@ -4,7 +4,7 @@
 
 class QWidget;
 
-/// Shows the help page at the paragraph of a topic, "302", or at its beginning: once `HelpCommand`.
+/// Shows the help page at the paragraph of a topic, "302", or at its beginning.
 void ShowHelp(const QString &topic = {});
 
 QWidget *HelpWindow(); ///< with that page; the program has one at a time

@@ -278,8 +278,8 @@ bool TfrmImpFak::mayBreak()
 
 bool TfrmImpFak::isReady() const
 {
-    if (m_number == ImportProgram::Quendra && CondWarningEnabled(591))
-        return ShowCondWarning(591,
+    if (m_number == ImportProgram::Quendra && CondWarningEnabled(CondMessage::OldExport))
+        return ShowCondWarning(CondMessage::OldExport,
                                "Prawidłowo można zaimportować tylko takie dokumenty, które zostały wyeksportowane z "
                                "programu Quendra w wersji 7.11.0 lub nowszej.\rJeśli nie masz jeszcze takiej wersji, "
                                "zaktualizuj program Quendra i wykonaj ponownie eksport danych a następnie "

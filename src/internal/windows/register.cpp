@@ -1,9 +1,9 @@
 #include "internal/windows/register.h"
 
 #include "internal/ksdm.h"
+#include "internal/printouts.h"
 #include "internal/windows/dw.h"
 #include "internal/windows/newdocument.h"
-#include "internal/windows/printouts.h"
 #include "ledger/dtmksiega.h"
 #include "ui/windows/registry.h"
 

@@ -3,8 +3,6 @@
 class QWidget;
 class TdtmKsiega;
 
-void registerInternalInvoice(); ///< among the documents that are printed from layouts
-
 /// Prints the internal invoice of the ledger's current entry, and issues it first where that is still to be done; asks
 /// for that and for the copies.
 void printInternalInvoice(TdtmKsiega &ledger, QWidget *parent);

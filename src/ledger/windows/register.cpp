@@ -4,7 +4,7 @@
 #include "data/dm.h"
 #include "entries/vatperiods.h"
 #include "ledger/dtmksiega.h"
-#include "ledger/windows/internalinvoice.h"
+#include "ledger/internalinvoices.h"
 #include "ledger/windows/ksgpoznv.h"
 #include "ledger/windows/ksiega.h"
 #include "ledger/windows/rejestr.h"

@@ -51,5 +51,3 @@ private:
     bool m_inProperties = false; ///< what they say is to be kept
     bool m_restored = false; ///< the user took the defaults: the window closes
 };
-
-void registerCorrectionNote(); ///< among the documents that are printed from layouts

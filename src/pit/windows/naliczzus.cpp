@@ -121,9 +121,8 @@ void TfrmNaliczZUS::runForOwners()
     if (!confirmed(QString("Czy chcesz naliczyć składki dla wszystkich %1właścicieli?")
                        .arg(highlighted ? "podświetlonych " : "")))
         return reject();
-    constexpr int startsLater = 583, isDeclared = 584;
-    ReenableCondWarning(startsLater);
-    ReenableCondWarning(isDeclared);
+    ReenableCondWarning(CondMessage::ZusStartsLater);
+    ReenableCondWarning(CondMessage::ZusIsDeclared);
     QzTable &owners = DM().OwnerT;
     std::vector<Row> chosen;
     for (int row = 0; row < owners.recordCount(); ++row) {
@@ -139,7 +138,7 @@ void TfrmNaliczZUS::runForOwners()
         const QString name = "Właściciel " + owner["NazwiskoImie"].asString();
         QDate from = m_from->date();
         if (const QString closed = ClosedDeclarationFor(owner["@I"].asInteger(), from); !closed.isEmpty()) {
-            if (ShowCondWarning(isDeclared,
+            if (ShowCondWarning(CondMessage::ZusIsDeclared,
                                 name + " ma już zamkniętą deklarację " + closed
                                     + " - nie można naliczyć składek. Kontynuować naliczanie dla pozostałych "
                                       "właścicieli?",
@@ -149,7 +148,7 @@ void TfrmNaliczZUS::runForOwners()
             continue;
         }
         if (const QDate start = owner["DataStartZus"].asDate(); start > from.addDays(1)) {
-            if (ShowCondWarning(startsLater,
+            if (ShowCondWarning(CondMessage::ZusStartsLater,
                                 name
                                     + " ma w polu \"Data rozpoczęcia ewidencji\" na zakładce \"Składki ZUS\" wpisaną "
                                       "datę "

@@ -4,6 +4,7 @@
 #include "core/session.h"
 #include "firms/windows/owners.h"
 #include "pit/dtmpit.h"
+#include "pit/ownerletters.h"
 #include "pit/windows/ewidzusdruk.h"
 #include "pit/windows/ownerstatements.h"
 #include "pit/windows/pit28.h"
@@ -94,7 +95,7 @@ bool always()
 void registerTaxWindows(WindowRegistry &)
 {
     keepDataModule<TdtmPIT>();
-    registerOwnerStatements();
+    registerOwnerLetters();
     ownerCommands()
         << OwnerCommand{.icon = "office-chart-pie",
                         .caption = "Przychody",

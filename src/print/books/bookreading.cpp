@@ -89,11 +89,6 @@ PageName pageNameOf(const RegisterHeading &heading, TRokMiesiac month)
     return {layout.prefix, layout.pageTitle};
 }
 
-QString monthName(TRokMiesiac month)
-{
-    return MonthName(month.miesiac) + u' ' + QString::number(month.rok);
-}
-
 /// What the pages of a book are written from, when somebody turns to them.
 struct ReadBook {
     RegisterHeading heading;
@@ -199,7 +194,7 @@ void addBookPages(Printout &printout, const RegisterHeading &heading, const Book
     for (const BookPage &page : pages) {
         if (!name || page.firstLp == 1)
             name = pageNameOf(heading, page.month);
-        const int document = printout.addDocument(monthName(page.month));
+        const int document = printout.addDocument(monthText(page.month));
         printout.addLater(name->prefix, document, 1, plainText(name->title.text()),
                           [read, page, title = name->title] { return read->textOf(page, title); });
     }

@@ -80,7 +80,7 @@ void amountCell(PageText &page, const char *css, Currency amount, bool forced, C
               valueText(CurrencyOrText("&nbsp;", forced, amount), "right"));
 }
 
-Html monthText(TRokMiesiac month)
+QString monthText(TRokMiesiac month)
 {
     return MonthName(month.miesiac) + u' ' + QString::number(month.rok);
 }

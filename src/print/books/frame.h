@@ -23,4 +23,4 @@ Html valueText(const Html &text, const char *align = "");
 /// An amount; one that is 0 is only printed when it is `forced`.
 void amountCell(PageText &page, const char *css, Currency amount, bool forced = false, CellBg bg = NoBg);
 
-Html monthText(TRokMiesiac month); ///< "Styczeń 2024"
+QString monthText(TRokMiesiac month); ///< "Styczeń 2024"

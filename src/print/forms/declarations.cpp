@@ -101,13 +101,13 @@ void writePages(Printout &printout, const Declaration &declaration, int document
 /// An office takes only the pattern that is in force.
 void tellOfOldPattern(int kind, const Declaration &declaration)
 {
-    constexpr int newestPatterns = 2014, number = 28;
+    constexpr int newestPatterns = 2014;
     constexpr std::array filed{PrintKind::Vat7,   PrintKind::Vat7K,  PrintKind::Vat7D,  PrintKind::Vat12,
                                PrintKind::VatUE,  PrintKind::VatUEA, PrintKind::VatUEB, PrintKind::VatUEC,
                                PrintKind::VatUEK, PrintKind::Pit36L, PrintKind::PitB,   PrintKind::Pit28,
                                PrintKind::Pit28A, PrintKind::Pit28B};
     if (declaration.WithData() && declaration.year() > newestPatterns && std::ranges::count(filed, kind) > 0)
-        ShowCondWarning(number,
+        ShowCondWarning(CondMessage::OldFormPattern,
                         QString("Najnowsze wzory formularzy w programie pochodzą z %1 r. Za %2 r. urząd może wymagać "
                                 "nowszego wzoru albo pliku JPK: sprawdź to, zanim złożysz wydruk.")
                             .arg(newestPatterns)

@@ -58,8 +58,10 @@ void TfrmRozrach::FormShow()
     if (!isBack())
         Highlighted.clear();
     ItemsWindow::FormShow();
-    if (Query.isEmpty() && !(OffersSettled && showSettled()))
-        throw Error(nothingUnsettled);
+    if (Query.isEmpty() && !(OffersSettled && showSettled())) {
+        InfoMsg(nothingUnsettled); // no error
+        throw AbortError();
+    }
     m_name = PolishUpperCase(Query["Kontrahent"].asString());
     setWindowTitle("ROZRACHUNKI - " + m_name);
 }
@@ -81,15 +83,6 @@ bool TfrmRozrach::showSettled()
 QString TfrmRozrach::ShownRows() const
 {
     return m_name + ", " + ItemsWindow::ShownRows();
-}
-
-/// Nothing to show is no error.
-void TfrmRozrach::showFailed(const Error &error)
-{
-    if (error.message == nothingUnsettled)
-        InfoMsg(error.message);
-    else
-        ItemsWindow::showFailed(error);
 }
 
 // --- What can be done with the rows

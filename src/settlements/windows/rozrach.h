@@ -18,7 +18,6 @@ protected:
     bool OffersSettled = true; ///< when nothing is unsettled
     std::optional<int> contractor() const override { return m_contractor; }
     void FormShow() override;
-    void showFailed(const Error &error) override;
     void ppmF3Popup(QMenu &menu) override;
 
 private:

@@ -235,7 +235,8 @@ void tellMissing(const Subjects &subjects, const TaxNote &note, bool onlyOne, Ou
             outcome.reasons << (count < subjects.listed ? told : subjects.more);
         if (onlyOne)
             WarningMsg(told);
-        else if (ShowCondWarning(561, told + " Rezygnujesz z wydruku?", CondKind::Question) == Answer::Yes) {
+        else if (ShowCondWarning(CondMessage::MissingTaxNote, told + " Rezygnujesz z wydruku?", CondKind::Question)
+                 == Answer::Yes) {
             outcome.givenUp = true;
             return;
         }
@@ -251,7 +252,7 @@ void prepare(const Subjects &subjects, QWidget *window)
     const std::vector<Row> rows = chosenRows(subjects, choice->range);
     if (onlyOne && !hasMail(subjects, rows.front()))
         WarningMsg(subjects.noMail);
-    ReenableCondWarning(561);
+    ReenableCondWarning(CondMessage::MissingTaxNote);
 
     Outcome outcome;
     Printout printout(PrintKind::TaxInformation);

@@ -57,11 +57,11 @@ BankFiles ExportTransfers(QzTable &transfers, const BankSystem &system, const Ex
                           const QString &path, const std::function<void()> &step)
 {
     QList<Row> rows = transfersShown(transfers);
-    ReenableCondWarning(11);
+    ReenableCondWarning(CondMessage::TransferredBefore);
     const bool again = std::ranges::any_of(
         rows, [](const Row &row) { return row["WP"].asString() == "P" && row["Wyeksportowany"].asBoolean(); });
     if (again
-        && ShowCondWarning(11,
+        && ShowCondWarning(CondMessage::TransferredBefore,
                            "Niektóre przelewy były już wcześniej eksportowane i zostaną pominięte w tym eksporcie. "
                            "Kontynuować?",
                            CondKind::Question)

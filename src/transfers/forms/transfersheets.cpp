@@ -5,6 +5,7 @@
 #include "base/polish.h"
 #include "base/text.h"
 #include "transfers/accountforms.h"
+#include "transfers/transferrules.h"
 #include <QBuffer>
 #include <QPageLayout>
 #include <QPainter>
@@ -183,12 +184,6 @@ private:
     bool m_isDeposit;
 };
 
-QString described(const Row &transfer)
-{
-    return formatDate(transfer["Data"].asDate()) + ", " + transfer["Nazwa odbiorcy 1"].asString() + ", "
-        + formatAmount(transfer["Kwota"].asCurrency()) + ' ' + transfer["Waluta"].asString();
-}
-
 } // namespace
 
 void TransferSheets::paint(QPainter &painter, int number, double millimetre) const
@@ -242,7 +237,7 @@ TransferSheets sheetsOf(const QList<TransferSheets::Sheet> &transfers)
     for (const auto &[row, config] : transfers) {
         const TransferSheets::Sheet sheet{asBanksTakeIt(row), config};
         const SheetLayout *layout = sheetLayout(config);
-        const auto leaveOut = [&](const char *reason) { result.leftOut << described(row) + " - " + reason; };
+        const auto leaveOut = [&](const char *reason) { result.leftOut << describedTransfer(row) + " - " + reason; };
         if (!layout) {
             leaveOut("wybrany układ formularza nie istnieje");
             continue;

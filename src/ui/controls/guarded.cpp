@@ -6,11 +6,7 @@
 
 void guarded(const std::function<void()> &action)
 {
-    try {
-        action();
-    } catch (...) {
-        handleCurrentException();
-    }
+    showErrors(action);
 }
 
 ButtonHeld::ButtonHeld(QAction &button) : m_button(button)

@@ -171,7 +171,7 @@ void TLForm::FormShow()
     if (program().checkSessionAlive)
         program().checkSessionAlive();
     if (const QString unknown = CheckDiskFree(folderForFiles(), 50); !unknown.isEmpty())
-        ShowCondWarning(14, unknown);
+        ShowCondWarning(CondMessage::UnknownDiskSpace, unknown);
 
     bindTable();
     ReadFormStatus();

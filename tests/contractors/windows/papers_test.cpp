@@ -1,4 +1,5 @@
 #include "base/codepages.h"
+#include "contractors/printout.h"
 #include "contractors/windows/kontrah.h"
 #include "contractors/windows/papers.h"
 #include "core/session.h"

@@ -175,7 +175,7 @@ TEST_F(DocumentsWindowTest, ADocumentWhoseEntryWasDeletedIsBookedAgain)
     TfrmDW window;
     showAndActivate(window);
     window.Table->Locate("@I", {1});
-    TakeBackEntry(1);
+    removeEntry(1);
     EXPECT_TRUE((*window.Table)["Lp"].isNull()) << "shown at once";
     database().exec(R"(UPDATE firm."DOWWEW" SET "@I_KSIEGI"=NULL,"Lp"=NULL WHERE "@I"=2)"); // by another computer
     storeUncounted(R"(DELETE FROM firm."KSIEGA")");

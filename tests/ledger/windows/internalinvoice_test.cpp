@@ -2,6 +2,7 @@
 
 #include "base/codepages.h"
 #include "base/files.h"
+#include "ledger/internalinvoices.h"
 #include "ledger/windows/internalinvoice.h"
 #include "ledger/windows/ledgerwindow.h"
 #include "print/printout.h"

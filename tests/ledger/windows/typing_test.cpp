@@ -1020,7 +1020,7 @@ TEST_F(LedgerWindow, EnterStoresASaleWithoutContractor)
         }
         entries.cancel();
     }
-    EXPECT_FALSE(CondWarningEnabled(30));
+    EXPECT_FALSE(CondWarningEnabled(CondMessage::TakingsOfNobody));
 }
 
 TEST_F(LedgerWindow, FieldsThatStaySayWhy)

@@ -1,5 +1,6 @@
 // What an owner writes to his tax office.
 
+#include "pit/ownerletters.h"
 #include "pit/windows/ownerstatements.h"
 
 #include "base/codepages.h"
@@ -22,7 +23,7 @@ protected:
         OpenDatabase::setUser(1, true);
         userIni(1).open(session().binFile("user1.ini"));
         DM().OwnerT.EnsureOpen();
-        registerOwnerStatements();
+        registerOwnerLetters();
         insert(R"("PITTYPE"("@I","@IOwner","Od","Pit5L") VALUES(1,1,'2020-01-01',1))");
         addFirm(1, Books::Ledger);
         addFirm(2, Books::LumpSum);

@@ -1,14 +1,10 @@
 #include "core/messages.h"
+#include "entries/storedrows.h"
 #include "print/forms/pit/pit28.h"
 
 // What fills PIT-28, and which of its sections stand on which page.
 
 namespace {
-
-QVariant unlessZero(Currency amount)
-{
-    return amount.isZero() ? QVariant() : QVariant::fromValue(amount);
-}
 
 Row pit28Values(const Declaration &print, int edition)
 {
@@ -20,9 +16,9 @@ Row pit28Values(const Declaration &print, int edition)
     values.set({{"NIP", edition >= 16 ? taxpayerNumber(t) : t.nip},
                 {"purpose", print.options.correction ? 1 : 0},
                 {"exempt", 2}, // no
-                {"paid", unlessZero(paid)},
-                {"toPay", unlessZero(positive(due - paid))},
-                {"overpaid", unlessZero(positive(paid - due))}});
+                {"paid", valueOrNull(paid)},
+                {"toPay", valueOrNull(positive(due - paid))},
+                {"overpaid", valueOrNull(positive(paid - due))}});
     addTaxpayerBoxes(values, t);
     if (edition <= 13) // the office's own number stood there
         values.set("REF_ID", QVariant());
