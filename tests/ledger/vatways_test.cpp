@@ -71,7 +71,7 @@ TEST_F(VatWays, FollowTheMethodOfTheDocumentsDay)
                 EXPECT_EQ(StoredRows("KSIEGA", R"("@I"=?1)", {imported})[0]["Sposob rozlicz. vat"].asInteger(),
                           proposed)
                     << told;
-                TakeBackEntry(imported);
+                removeEntry(imported);
 
                 for (const QDate from : days)
                     for (const bool isChosen : {false, true}) {
