@@ -47,7 +47,6 @@
 #include "users/users.h"
 #include <QApplication>
 #include <QCloseEvent>
-#include <QDeadlineTimer>
 #include <QDir>
 #include <QLabel>
 #include <QMenu>
@@ -392,10 +391,17 @@ void TPMainF::start()
     ensurePolished();
     fitToToolbars();
     show();
-    for (const QDeadlineTimer soon(500); !windowHandle()->isExposed() && !soon.hasExpired();) // with its frame: others
-        QCoreApplication::processEvents(QEventLoop::ExcludeUserInputEvents, 20); // stand below it
     answerOtherStarts([this] { BringToFront(*this); });
-    QTimer::singleShot(0, this, [this] { guarded([this] { openTables(); }); });
+    QTimer::singleShot(0, this, [this] { openOnceShown(25); });
+}
+
+/// The other windows stand below this one, whose frame the desktop draws a moment later.
+void TPMainF::openOnceShown(int tries)
+{
+    if (tries > 0 && !windowHandle()->isExposed())
+        QTimer::singleShot(20, this, [=, this] { openOnceShown(tries - 1); });
+    else
+        guarded([this] { openTables(); });
 }
 
 void TPMainF::open(const QString &folder, Report report, const User &known)
