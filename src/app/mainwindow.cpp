@@ -43,6 +43,7 @@
 #include "ui/windows/layout.h"
 #include "ui/windows/registry.h"
 #include "ui/windows/tlform.h"
+#include "ui/windows/windowroom.h"
 #include "users/otherstarts.h"
 #include "users/users.h"
 #include <QApplication>
@@ -141,7 +142,9 @@ TPMainF::TPMainF(const CommandLine &line, TSplashF &splash) : dueArchives(::dueA
     arrangeToolbars();
 
     WindowRegistry::instance().onChange = [this] { update(); };
-    program().mainWindow = [this] { return isVisible() && !isMinimized() ? frameGeometry() : QRect(); };
+    program().mainWindow = [this] { // the first windows open before the desktop has drawn its frame
+        return isVisible() && !isMinimized() ? QRect(pos(), size().grownBy(frameOf(*this))) : QRect();
+    };
     connect(&session(), &Session::userChanged, this, &TPMainF::update);
     connect(&session(), &Session::firmChanged, this, &TPMainF::update);
     connect(&session(), &Session::datesChanged, m_status, &SessionStatus::UpdateStatusBar);
@@ -392,16 +395,7 @@ void TPMainF::start()
     fitToToolbars();
     show();
     answerOtherStarts([this] { BringToFront(*this); });
-    QTimer::singleShot(0, this, [this] { openOnceShown(25); });
-}
-
-/// The other windows stand below this one, whose frame the desktop draws a moment later.
-void TPMainF::openOnceShown(int tries)
-{
-    if (tries > 0 && !windowHandle()->isExposed())
-        QTimer::singleShot(20, this, [=, this] { openOnceShown(tries - 1); });
-    else
-        guarded([this] { openTables(); });
+    QTimer::singleShot(0, this, [this] { guarded([this] { openTables(); }); });
 }
 
 void TPMainF::open(const QString &folder, Report report, const User &known)

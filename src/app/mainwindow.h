@@ -57,7 +57,6 @@ private:
     void breakLongRow(); ///< of toolbars, when the screen is too narrow for it
 
     void open(const QString &folder, Report report, const User &known = {});
-    void openOnceShown(int tries);
     void openTables(); ///< with the windows that stood open, and what is due after a logon
     bool putWindowsAway(); ///< false when a window with unfinished work refused to close
     void bringWindowsBack(); ///< with the tables
