@@ -57,7 +57,6 @@
 #include <QScreen>
 #include <QThread>
 #include <QToolBar>
-#include <QWindow>
 
 static const QString section = "PMainF";
 
