@@ -43,11 +43,11 @@
 #include "ui/windows/layout.h"
 #include "ui/windows/registry.h"
 #include "ui/windows/tlform.h"
+#include "ui/windows/windowroom.h"
 #include "users/otherstarts.h"
 #include "users/users.h"
 #include <QApplication>
 #include <QCloseEvent>
-#include <QDeadlineTimer>
 #include <QDir>
 #include <QLabel>
 #include <QMenu>
@@ -57,7 +57,6 @@
 #include <QScreen>
 #include <QThread>
 #include <QToolBar>
-#include <QWindow>
 
 static const QString section = "PMainF";
 
@@ -142,7 +141,9 @@ TPMainF::TPMainF(const CommandLine &line, TSplashF &splash) : dueArchives(::dueA
     arrangeToolbars();
 
     WindowRegistry::instance().onChange = [this] { update(); };
-    program().mainWindow = [this] { return isVisible() && !isMinimized() ? frameGeometry() : QRect(); };
+    program().mainWindow = [this] { // the first windows open before the desktop has drawn its frame
+        return isVisible() && !isMinimized() ? QRect(pos(), size().grownBy(frameOf(*this))) : QRect();
+    };
     connect(&session(), &Session::userChanged, this, &TPMainF::update);
     connect(&session(), &Session::firmChanged, this, &TPMainF::update);
     connect(&session(), &Session::datesChanged, m_status, &SessionStatus::UpdateStatusBar);
@@ -394,8 +395,6 @@ void TPMainF::start()
     ensurePolished();
     fitToToolbars();
     show();
-    for (const QDeadlineTimer soon(500); !windowHandle()->isExposed() && !soon.hasExpired();) // with its frame: others
-        QCoreApplication::processEvents(QEventLoop::ExcludeUserInputEvents, 20); // stand below it
     answerOtherStarts([this] { BringToFront(*this); });
     QTimer::singleShot(0, this, [this] { guarded([this] { openTables(); }); });
 }
