@@ -42,10 +42,10 @@ public:
     }
     void hear(const QString &text)
     {
-        const bool isRepeated = !told.isEmpty() && told.last() == text;
+        const bool isRepeated = told.contains(text);
         told << text;
         if (isRepeated) {
-            ADD_FAILURE() << "said twice in a row: " << text.toStdString();
+            ADD_FAILURE() << "said twice: " << text.toStdString();
             throw AbortError(); // it might never end
         }
     }
