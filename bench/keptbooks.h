@@ -2,7 +2,7 @@
 
 #include "base/inistore.h"
 #include "core/session.h"
-#include "data/databasefolder.h"
+#include "database/databasefolder.h"
 #include "engine/catalogue.h"
 #include "support/books.h"
 #include "support/open_database.h"

@@ -6,7 +6,7 @@
 #include "core/condmessages.h"
 #include "core/program.h"
 #include "core/session.h"
-#include "data/databasefolder.h"
+#include "database/databasefolder.h"
 #include "engine/foldertables.h"
 #include "engine/server/serverlogins.h"
 #include "ui/controls/folderedit.h"

@@ -8,7 +8,7 @@
 #include "core/settings.h"
 #include "core/sharedfiles.h"
 #include "core/typedrows.h"
-#include "data/databasefolder.h"
+#include "database/databasefolder.h"
 #include "engine/server/serverconnection.h"
 #include "engine/server/serverlogins.h"
 #include "ui/controls/helpkey.h"

@@ -4,7 +4,7 @@
 #include "app/commandline.h"
 #include "base/inifile.h"
 #include "core/session.h"
-#include "data/databasefolder.h"
+#include "database/databasefolder.h"
 #include <QElapsedTimer>
 #include <QMainWindow>
 #include <QTimer>

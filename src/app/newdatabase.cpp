@@ -5,8 +5,8 @@
 #include "core/condmessages.h"
 #include "core/messages.h"
 #include "core/settings.h"
-#include "data/databasefolder.h"
 #include "data/prefilled.h"
+#include "database/databasefolder.h"
 #include "ui/controls/folderedit.h"
 #include "ui/dialogs/paneldialog.h"
 #include <QDir>

@@ -1,7 +1,7 @@
 #include "app/officedialog.h"
 
 #include "core/messages.h"
-#include "data/officemove.h"
+#include "database/officemove.h"
 #include "engine/foldertables.h"
 #include "engine/server/serverlogins.h"
 #include "ui/dialogs/paneldialog.h"

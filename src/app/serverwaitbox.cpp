@@ -1,7 +1,7 @@
 #include "app/serverwaitbox.h"
 
 #include "base/polish.h"
-#include "data/databasefolder.h"
+#include "database/databasefolder.h"
 #include <QApplication>
 #include <QDialog>
 #include <QLabel>

@@ -2,8 +2,8 @@
 
 #include "core/settings.h"
 #include "core/startupstatus.h"
-#include "data/databasefolder.h"
 #include "data/windows/background.h"
+#include "database/databasefolder.h"
 #include <QApplication>
 #include <QContextMenuEvent>
 #include <QMenu>

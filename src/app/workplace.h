@@ -2,7 +2,7 @@
 
 #include "base/errors.h"
 #include "core/session.h"
-#include "data/databasefolder.h"
+#include "database/databasefolder.h"
 
 struct CommandLine;
 

@@ -1,7 +1,7 @@
 #include "data/firstrows.h"
 
 #include "core/typedrows.h"
-#include "data/databasefolder.h"
+#include "database/databasefolder.h"
 #include "engine/catalogue.h"
 #include "engine/database.h"
 #include <QTemporaryDir>

@@ -7,8 +7,8 @@
 #include "core/progress.h"
 #include "core/settings.h"
 #include "core/typedrows.h"
-#include "data/databasefolder.h"
 #include "data/mileage.h"
+#include "database/databasefolder.h"
 #include "network/fetchfile.h"
 #include <QScopeGuard>
 

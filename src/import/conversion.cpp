@@ -15,13 +15,13 @@
 #include "core/settings.h"
 #include "core/sharedfiles.h"
 #include "core/typedrows.h"
-#include "data/databasefolder.h"
 #include "data/prefilled.h"
+#include "database/databasefolder.h"
+#include "database/replacement.h"
 #include "engine/files/repair.h"
 #include "import/installations.h"
 #include "import/konwert7f.h"
 #include "import/oldledger.h"
-#include "import/replacement.h"
 #include "ledger/oldpayments.h"
 #include <QDir>
 #include <QRegularExpression>

@@ -4,7 +4,7 @@
 #include "base/files.h"
 #include "core/messages.h"
 #include "core/session.h"
-#include "data/databasefolder.h"
+#include "database/databasefolder.h"
 #include <QFileInfo>
 #include <QProcess>
 

@@ -17,7 +17,7 @@
 #include "core/settings.h"
 #include "core/sharedfiles.h"
 #include "core/typedrows.h"
-#include "data/databasefolder.h"
+#include "database/databasefolder.h"
 #include "engine/catalogue.h"
 #include "engine/copies.h"
 #include "engine/files/fileconnection.h"
@@ -482,7 +482,9 @@ public:
         };
         m_conversion.together = [this] { m_arriving.store(); };
         if (!m_asked.copy.isEmpty())
-            m_conversion.parameters.keepPresent = [this] { keepReplaced(m_asked.copy, m_leaving, m_asked.archive.file); };
+            m_conversion.parameters.keepPresent = [this] {
+                keepReplaced(m_asked.copy, m_leaving, m_asked.archive.file);
+            };
         m_conversion.run();
     }
 

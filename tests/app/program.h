@@ -8,7 +8,7 @@
 #include "core/program.h"
 #include "core/session.h"
 #include "core/sharedfiles.h"
-#include "data/databasefolder.h"
+#include "database/databasefolder.h"
 #include "support/scripted_messages.h"
 #include "support/server.h"
 #include "support/windows.h"

@@ -3,7 +3,7 @@
 #include "core/datamodule.h"
 #include "core/relations.h"
 #include "core/settings.h"
-#include "data/databasefolder.h"
+#include "database/databasefolder.h"
 #include "engine/catalogue.h"
 #include "engine/files/repair.h"
 #include "maintenance/archiving.h"

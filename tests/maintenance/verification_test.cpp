@@ -2,7 +2,7 @@
 #include "base/folders.h"
 #include "core/opendatabase.h"
 #include "core/secrets.h"
-#include "data/databasefolder.h"
+#include "database/databasefolder.h"
 #include "engine/files/repair.h"
 #include "engine/firmfolder.h"
 #include "firms/currentfirm.h"

@@ -4,7 +4,7 @@
 #include "base/files.h"
 #include "core/opendatabase.h"
 #include "core/session.h"
-#include "data/databasefolder.h"
+#include "database/databasefolder.h"
 #include "engine/firmfolder.h"
 #include "engine/table.h"
 #include "firms/firmfiles.h"

@@ -1,7 +1,7 @@
 #pragma once
 
+#include "database/replacement.h"
 #include "engine/database.h"
-#include "import/replacement.h"
 #include <set>
 
 /// A copy of the open database's general tables, in which an import works until it takes their place. Firms come in one

@@ -8,7 +8,7 @@
 #include "core/messages.h"
 #include "core/session.h"
 #include "core/typedrows.h"
-#include "data/databasefolder.h"
+#include "database/databasefolder.h"
 #include "import/windows/conversionuser.h"
 #include "maintenance/replaceddata.h"
 #include "maintenance/windows/archiveparts.h"

@@ -5,7 +5,7 @@
 #include "core/messages.h"
 #include "core/session.h"
 #include "core/settings.h"
-#include "data/databasefolder.h"
+#include "database/databasefolder.h"
 #include "maintenance/archiving.h"
 #include "network/windows/servicefolder.h"
 #include "ui/controls/guarded.h"

@@ -1,7 +1,7 @@
 #pragma once
 
+#include "cash/invoicing/transferimport.h"
 #include "cash/statements/statementimport.h"
-#include "cash/statements/transferimport.h"
 
 class QWidget;
 

@@ -1,4 +1,4 @@
-#include "cash/statements/transfercontractors.h"
+#include "cash/invoicing/transfercontractors.h"
 
 #include "base/accounts.h"
 #include "base/clock.h"

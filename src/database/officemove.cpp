@@ -1,4 +1,4 @@
-#include "data/officemove.h"
+#include "database/officemove.h"
 
 #include "base/errors.h"
 #include "base/files.h"

@@ -1,5 +1,5 @@
 #include "base/files.h"
-#include "import/replacement.h"
+#include "database/replacement.h"
 #include "support/open_database.h"
 #include "support/scripted_messages.h"
 #include <QDir>

@@ -1,9 +1,9 @@
 #pragma once
 
 #include "cash/booking.h"
+#include "cash/invoicing/transfercontractors.h"
+#include "cash/invoicing/transferfile.h"
 #include "cash/statements/ledgerlinks.h"
-#include "cash/statements/transfercontractors.h"
-#include "cash/statements/transferfile.h"
 #include <functional>
 
 /// What becomes of a report.

@@ -1,4 +1,4 @@
-#include "import/replacement.h"
+#include "database/replacement.h"
 
 #include "base/files.h"
 #include "base/systemreason.h"
@@ -9,10 +9,10 @@
 #include "core/secrets.h"
 #include "core/session.h"
 #include "core/sharedfiles.h"
+#include "database/replacement_p.h"
 #include "engine/copies.h"
 #include "engine/files/foreignfolder.h"
 #include "engine/firmfolder.h"
-#include "import/replacement_p.h"
 #include <QDir>
 #include <QDirIterator>
 #include <QJsonDocument>

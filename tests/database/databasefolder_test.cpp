@@ -1,4 +1,4 @@
-#include "data/databasefolder.h"
+#include "database/databasefolder.h"
 
 #include "base/files.h"
 #include "base/folders.h"

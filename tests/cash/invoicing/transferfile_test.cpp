@@ -1,6 +1,6 @@
 #include "base/codepages.h"
+#include "cash/invoicing/transferfile.h"
 #include "cash/statements/samples.h"
-#include "cash/statements/transferfile.h"
 #include <gmock/gmock.h>
 
 TEST(TransferFile, IsWrittenAsItWasRead)

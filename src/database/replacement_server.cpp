@@ -1,17 +1,17 @@
 // How new data take their place in a database on a server.
 
-#include "import/replacement.h"
+#include "database/replacement.h"
 
 #include "core/exceptions.h"
 #include "core/opendatabase.h"
 #include "core/secrets.h"
 #include "core/session.h"
 #include "core/sharedfiles.h"
+#include "database/replacement_p.h"
 #include "engine/files/foreignfolder.h"
 #include "engine/firmfolder.h"
 #include "engine/server/serverreplacement.h"
 #include "engine/server/serverupkeep.h"
-#include "import/replacement_p.h"
 #include "users/serverusers.h"
 #include <QDir>
 

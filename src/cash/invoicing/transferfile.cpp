@@ -1,4 +1,4 @@
-#include "cash/statements/transferfile.h"
+#include "cash/invoicing/transferfile.h"
 
 #include "base/errors.h"
 #include "base/text.h"
