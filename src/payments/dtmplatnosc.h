@@ -143,7 +143,8 @@ private:
     void protectForms();
 
     void refusePaidMeanwhile() const;
-    void openPartner(int payment); ///< the other one of another document, where this one goes with its own
+    enum class Partner { OfAnyDocument, OfAnotherDocument }; ///< another one, where this one goes with its own
+    void openPartner(int payment, Partner which);
     void openSetOff(int payment);
     void joinParts(int payment);
     void changeTogether(const std::vector<DocumentChange> &changes); ///< each document once

@@ -481,17 +481,19 @@ void TdtmPlatnosc::RecountPaymentsBeside(int payment)
 void TdtmPlatnosc::TakeBackCompensation(int payment)
 {
     Transaction together(database(), database().firmFolder());
-    openPartner(payment);
+    openPartner(payment, Partner::OfAnyDocument);
     openSetOff(payment);
     together.commit();
 }
 
-void TdtmPlatnosc::openPartner(int payment)
+void TdtmPlatnosc::openPartner(int payment, Partner which)
 {
-    const QVariant partner = database().value(
+    static const QString partnerOf =
         R"(SELECT "o"."@I" FROM firm."PLATNOSC" AS "p" JOIN firm."PLATNOSC" AS "o" ON "o"."@I"="p"."@IKomp"
-           WHERE "p"."@I"=?1 AND "o"."@IKomp"="p"."@I" AND coalesce("o"."@IDoc",0)<>coalesce("p"."@IDoc",0))",
-        {payment});
+           WHERE "p"."@I"=?1 AND "o"."@IKomp"="p"."@I")";
+    static const QString ofAnotherDocument = R"( AND coalesce("o"."@IDoc",0)<>coalesce("p"."@IDoc",0))";
+    const QVariant partner =
+        database().value(which == Partner::OfAnotherDocument ? partnerOf + ofAnotherDocument : partnerOf, {payment});
     if (!partner.isNull())
         openSetOff(partner.toInt());
 }

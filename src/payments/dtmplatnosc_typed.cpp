@@ -154,7 +154,8 @@ void TdtmPlatnosc::bindTypedPayments()
         m_typedId = tblPlatnosc["@I"].asInteger();
         m_beforeTyped = kindOf(m_column) ? PaymentsOf(CurrentDocument()) : Payments();
     };
-    tblPlatnosc.inside.beforeDelete += [this] { openPartner(tblPlatnosc["@I"].asInteger()); };
+    tblPlatnosc.inside.beforeDelete +=
+        [this] { openPartner(tblPlatnosc["@I"].asInteger(), Partner::OfAnotherDocument); };
     tblPlatnosc.inside.changed += [this] { settleTyped(); };
     tblPlatnosc.on.afterPost += tblPlatnosc.on.afterDelete += [this] {
         tblPlatnosc.refresh();

@@ -32,17 +32,27 @@ static int signOf(const ProposedTerms &terms, const Payments &payments)
 Payments followDocument(Payments payments, const ProposedTerms &before, const ProposedTerms &now, const CashRule &cash,
                         const AlignPayments &align)
 {
+    const int sign = signOf(before, payments);
     for (Payment &row : payments) { // what isn't as it would be proposed was left so by its user
-        if (row.isOpen() && cash.form != 0 && row.paid.form == cash.form)
+        const bool isRefund = SignOfSide(0, row) * sign < 0, isVatAlone = row.currency != before.currency;
+        if (row.isOpen() && cash.form != 0 && row.paid.form == cash.form && !isRefund && !isVatAlone)
             row.typed |= Payment::PaidTyped;
         if (!row.isBooked() && before.form != 0 && row.paid.form != before.form)
             row.typed |= Payment::FormTyped;
     }
-    const bool isTurned = now.sign * signOf(before, payments) < 0; // a wrong sign was typed, or corrected
+    // Who left a part of it open has told what isn't paid: nothing else is proposed as paid.
+    const bool isLeftOpen = std::ranges::any_of(payments, [&](const Payment &row) {
+        return row.isOpen() && (row.isTyped(Payment::PaidTyped) || (cash.form != 0 && row.paid.form == cash.form));
+    });
+    const bool isTurned = now.sign * sign < 0; // a wrong sign was typed, or corrected
     if (now.vatInZloty != before.vatInZloty)
         std::erase_if(payments, [](const Payment &row) { return !row.isBooked(); });
     if (now.currency != before.currency) // what was only proposed in two currencies is proposed in one
-        std::erase_if(payments, [&](const Payment &row) { return row.isOpen() && isProposed(row, before); });
+        std::erase_if(payments, [&](const Payment &row) {
+            const bool isVatPaidByForm =
+                row.currency != before.currency && row.isTyped(Payment::PaidByForm) && isPaidByRule(row, before, cash);
+            return (row.isOpen() || isVatPaidByForm) && isProposed(row, before);
+        });
     for (Payment &row : payments) {
         if (row.isBooked())
             continue;
@@ -60,11 +70,11 @@ Payments followDocument(Payments payments, const ProposedTerms &before, const Pr
             && (row.isOpen() || (isByRule && (cash.isNew || row.isTyped(Payment::PaidByForm))));
         if (row.due == before.due && !row.isTyped(Payment::DueTyped))
             row.due = now.due;
-        if (takesForm && !row.isTyped(Payment::PaidTyped)) // else he typed that it isn't paid
+        if (takesForm)
             proposed.insert(row.id);
         else if (isByRule)
             paid[row.id] = row;
-        else if (!takesForm)
+        else
             continue;
         row.paid = {.form = takesForm ? now.form : row.paid.form, .document = row.paid.document};
         if (takesForm)
@@ -76,8 +86,8 @@ Payments followDocument(Payments payments, const ProposedTerms &before, const Pr
         const bool isRefund = SignOfSide(0, row) * sumToPay(payments, row.currency).foreign.sign() < 0;
         if (stays != paid.end())
             row.paid = stays->second.paid;
-        else if (!proposed.contains(row.id) || !row.isOpen() || row.paid.form != cash.form || cash.form == 0
-                 || !now.issued.isValid() || isRefund)
+        else if (isLeftOpen || !proposed.contains(row.id) || !row.isOpen() || row.paid.form != cash.form
+                 || cash.form == 0 || !now.issued.isValid() || isRefund)
             continue;
         if (stays == paid.end() || row.rate != stays->second.rate)
             row.paid.rate = row.rate;

@@ -3,6 +3,7 @@
 
 #include "incoming/incomingfixture.h"
 #include "support/agreeing_user.h"
+#include "support/stories.h"
 #include <random>
 
 namespace {
@@ -271,4 +272,4 @@ TEST_P(AnyShop, HasEachInvoiceOnce)
     }
 }
 
-INSTANTIATE_TEST_SUITE_P(Seeds, AnyShop, testing::Range(1, 21));
+INSTANTIATE_TEST_SUITE_P(Seeds, AnyShop, testing::Range(1, 1 + std::max(20, stories())));

@@ -6,7 +6,7 @@
 
 namespace {
 
-constexpr int zloty = 1, euro = 2, other = 8, inEuro = 9; // contractors
+constexpr int zloty = 1, euro = 2, other = 8, inEuro = 9, inEuroCash = 10; // contractors
 
 struct Slips : BooksTest {
     Slips()
@@ -15,11 +15,12 @@ struct Slips : BooksTest {
         database().exec(R"(INSERT INTO bin."WALUTY"("@I","NAZWA_NUM") VALUES(?1,?2))", {euro, CurrencyPlace("EUR")});
         storeUncounted(R"(INSERT INTO bin."WALPOZ"("@I","@I_WALUTY","KURS","DATA") VALUES(2,2,4.2,'2014-02-28'))");
         storeUncounted(QString(R"(INSERT INTO firm."KONTRAH"("@I","Skrot","Termin","@IWaluta","@IForma")
-                                  VALUES(%1,'INNY',3,1,%2),(%3,'OBCY',30,%4,NULL))")
+                                  VALUES(%1,'INNY',3,1,%2),(%3,'OBCY',30,%4,NULL),(%5,'OBCY 2',30,%4,%2))")
                            .arg(other)
                            .arg(payments.CashFormId())
                            .arg(inEuro)
-                           .arg(euro));
+                           .arg(euro)
+                           .arg(inEuroCash));
     }
 
     void sell(int contractor)
@@ -67,6 +68,11 @@ TEST_F(Slips, LeaveNoTrace)
         {"unpaid", [] {}},
         {"in cash, by its form", pay("@IForma", cash)},
         {"typed", pay("Paid", 123)},
+        {"typed and taken back",
+         [&] {
+             pay("Paid", 123)();
+             pay("Paid", {})();
+         }},
         {"typed in part",
          [&] {
              payment.edit();
@@ -76,6 +82,8 @@ TEST_F(Slips, LeaveNoTrace)
          }},
         {"in two instalments",
          [&] {
+             if (!payment["Paid"].isNull()) // in cash
+                 pay("Paid", {})();
              payment.edit();
              payment["ToPayWaluta"] = 40;
              payment.post();
@@ -87,7 +95,9 @@ TEST_F(Slips, LeaveNoTrace)
         const char *what;
         Typing made, corrected;
     };
+    int own = 0;
     const auto contractor = [&](int id) { return [=, this] { entries["@IKontrah"] = id; }; };
+    const auto ownContractor = [&] { entries["@IKontrah"] = own; };
     const auto type = [&](const char *column, const QVariant &value) {
         return [=, this] { entries[column].setValue(value); };
     };
@@ -95,16 +105,16 @@ TEST_F(Slips, LeaveNoTrace)
         {"a position deleted", [&] { positions.remove(); }, [&] { addPosition("Netto", 100); }},
         {"a wrong sign", [&] { retype(-100); }, [&] { retype(100); }},
         {"a wrong amount", [&] { retype(1000); }, [&] { retype(100); }},
-        {"another contractor", contractor(other), contractor(7)},
-        {"one who pays in euro", contractor(inEuro), contractor(7)},
+        {"another contractor", [&] { entries["@IKontrah"] = own == other ? 7 : other; }, ownContractor},
+        {"one who pays in euro", contractor(inEuro), ownContractor},
+        {"one who pays in euro, in cash", contractor(inEuroCash), ownContractor},
         {"another day", type("Data wystawienia", QDate(2014, 3, 20)), type("Data wystawienia", QDate(2014, 3, 5))},
     };
     for (const auto &[how, pays] : paid)
         for (const Slip &slip : slips)
-            for (const bool stored : {false, true}) {
-                if (stored && slip.what == slips[0].what && how == std::end(paid)[-1].first)
-                    continue; // its user is asked, see below
-                sell(7);
+            for (const auto &[buyer, stored] : {std::pair{7, false}, {7, true}, {other, false}, {other, true}}) {
+                own = buyer;
+                sell(own);
                 entries.post();
                 pays();
                 if (entries.isEditing())
@@ -112,13 +122,16 @@ TEST_F(Slips, LeaveNoTrace)
                 const std::string before = books();
                 entries.edit();
                 slip.made();
-                if (stored) {
+                const bool isAsked =
+                    slip.what == slips[0].what && !ledger.details.droppedPayments().empty(); // see below
+                if (stored && !isAsked) {
                     entries.post();
                     entries.edit();
                 }
                 slip.corrected();
                 entries.post();
-                EXPECT_EQ(books(), before) << how << ", " << slip.what << (stored ? ", in two edits" : "");
+                EXPECT_EQ(books(), before)
+                    << buyer << ' ' << how << ", " << slip.what << (stored ? ", in two edits" : "");
                 entries.remove();
             }
 }

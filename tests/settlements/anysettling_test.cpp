@@ -5,6 +5,7 @@
 #include "settlements/operations.h"
 #include "support/agreeing_user.h"
 #include "support/booksfixture.h"
+#include "support/stories.h"
 #include <random>
 
 namespace {
@@ -152,4 +153,4 @@ TEST_P(AnySettling, LosesNothing)
     }
 }
 
-INSTANTIATE_TEST_SUITE_P(Any, AnySettling, testing::Range(1, 21));
+INSTANTIATE_TEST_SUITE_P(Any, AnySettling, testing::Range(1, 1 + std::max(20, stories())));

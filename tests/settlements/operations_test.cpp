@@ -318,6 +318,29 @@ TEST_F(OperationsTest, BothSidesAreSetOffAndOpenedAgain)
     EXPECT_EQ(leftToPay(sold) + ", " + leftToPay(bought) + ", " + leftToPay(boughtLater), "1230 -, -615 -, -123 -");
 }
 
+TEST_F(OperationsTest, InstalmentsOfOneEntryAreSetOffAndOpenedTogether)
+{
+    QzTable &payments = dataModule<TdtmPlatnosc>().tblPlatnosc;
+    const auto setOff = [&] {
+        const int sold = sale(100);
+        payments.edit();
+        payments["ToPay"] = -27; // is given back, and the rest asks for more
+        payments.post();
+        entries.post();
+        AssociateItems(keys(QString(R"("@IDoc"=%1)").arg(sold)), {2014, 3, 15});
+        EXPECT_EQ(rowsOf(sold), "27 27 X\n27 27 X\n123 0 -");
+        return sold;
+    };
+    for (const int side : {0, 1}) {
+        const int sold = setOff();
+        TakeApart(keys(QString(R"("@IKomp">0 AND "Rodzaj"=%1)").arg(side)));
+        EXPECT_EQ(rowsOf(sold) + ", " + leftToPay(sold), "123 0 -, 123 -");
+    }
+    ASSERT_TRUE(entries.Locate("@I", {setOff()}));
+    entries.remove(); // with both
+    EXPECT_EQ(keys(R"("@IKomp">0)").size(), 0);
+}
+
 TEST_F(OperationsTest, AnEntryThatWasSetOffIsDeletedAfterTakingItApart)
 {
     const int sold = sale(1000), bought = purchase(500);
