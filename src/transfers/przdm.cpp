@@ -1,5 +1,6 @@
 #include "transfers/przdm.h"
 
+#include "base/dates.h"
 #include "base/polish.h"
 #include "base/text.h"
 #include "core/closedperiod.h"
@@ -94,6 +95,13 @@ TransferPayer currentPayer()
                                               values);
     const auto firm = [](const char *column) { return DM().CurrentFirmValue(column).toString(); };
     return {firm("Nazwa 1"), firm("Nazwa 2"), firm("NIP"), firm("REGON"), account.toString()};
+}
+
+QString whereTransfersAre(QDate day)
+{
+    if (DateInPeriod(day, WorkingPeriodBegin(), WorkingPeriodEnd()))
+        return {};
+    return "\r\n\r\nW oknie Przelewy: okres " + MonthName(day.month()) + ' ' + QString::number(day.year()) + " (F12).";
 }
 
 void TPrzDM::startTransfer()

@@ -48,3 +48,6 @@ private:
 
 /// What the transfers of the current firm name as their payer.
 TransferPayer currentPayer();
+/// A message about transfers of that day ends with it: how to find them in their window, which shows the period of
+/// work. Empty when they are there already.
+QString whereTransfersAre(QDate day);

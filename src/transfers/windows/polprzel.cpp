@@ -17,6 +17,7 @@
 #include "payments/typeddocuments.h"
 #include "pit/taxyear.h"
 #include "pit/zusregister.h"
+#include "transfers/przdm.h"
 #include "ui/controls/dateedit.h"
 #include "ui/dialogs/paneldialog.h"
 #include <QCheckBox>
@@ -92,6 +93,10 @@ public:
 
 private:
     int firm() const { return m_firm->count() ? m_firm->currentData().toInt() : session().firm().number; }
+    QString firmName() const
+    {
+        return m_firm->count() ? m_firm->currentText() : DM().CurrentFirmValue("Nazwa").toString();
+    }
 
     void follow()
     {
@@ -144,7 +149,7 @@ private:
         const QVariantList account = m_account->currentData().toList();
         m_payable.from = {account.value(0).toInt(), account.value(1).toString(), date()};
         if (m_payable.from.number.isEmpty()
-            && ConfirmMsg("Nieokreślony nr rachunku.\r\n\r\nRachunek firmy " + m_firm->currentText()
+            && ConfirmMsg("Nieokreślony nr rachunku.\r\n\r\nRachunek firmy " + firmName()
                           + " wpisuje się w oknie FIRMY, na zakładce Przelewy.\r\n\r\nKontynuować?")
                 != Answer::Yes)
             throw AbortError();
@@ -173,7 +178,6 @@ bool ask(Payable &payable, QWidget *parent)
     return TPolPrzelF(payable, panel, parent).Execute() == PanelDialog::Ok;
 }
 
-/// The list of transfers shows the period of work; others are to be found, too.
 void tellCount(int count, QDate day, const QStringList &documents = {})
 {
     if (count == 0)
@@ -181,10 +185,7 @@ void tellCount(int count, QDate day, const QStringList &documents = {})
     QString told = "OK. Utworzono " + QString::number(count) + ' ' + PluralPrzelew(count) + '.';
     if (!documents.isEmpty())
         told += "\r\n\r\n" + firstLines(documents);
-    if (!DateInPeriod(day, WorkingPeriodBegin(), WorkingPeriodEnd()))
-        told +=
-            "\r\n\r\nW oknie Przelewy: okres " + MonthName(day.month()) + ' ' + QString::number(day.year()) + " (F12).";
-    InfoMsg(told);
+    InfoMsg(told + whereTransfersAre(day));
 }
 
 } // namespace

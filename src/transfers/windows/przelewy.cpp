@@ -183,8 +183,15 @@ void TKPrzelewF::FormShow()
 void TKPrzelewF::tableMessage(QzTable &table, TableMessage message)
 {
     TLPRForm::tableMessage(table, message);
-    if (&table == Table && message == TableMessage::NewRecord)
+    if (&table != Table)
+        return;
+    if (message == TableMessage::NewRecord)
         FollowRow();
+    else if (message == TableMessage::BeforePost)
+        m_storedDay = table["Data"].asDate();
+    else if (message == TableMessage::AfterPost)
+        if (const QString where = whereTransfersAre(m_storedDay); !where.isEmpty())
+            InfoMsg("Zapisano przelew." + where);
 }
 
 void TKPrzelewF::FollowRow()

@@ -44,8 +44,9 @@ private:
     void clearMarks();
     void changePayer();
     void changeDate();
-    /// Writes `change` into the highlighted transfers that it gives values for, all or nothing, and tells how many.
-    void changeHighlighted(const std::function<ColumnValues(const Row &transfer)> &change);
+    /// Writes `change` into the highlighted transfers that it gives values for, all or nothing, and tells how many and
+    /// `where` they are then.
+    void changeHighlighted(const QString &where, const std::function<ColumnValues(const Row &transfer)> &change);
     void printTransfers();
     void printCollectiveOrder();
     void printControlList();
@@ -56,4 +57,5 @@ private:
     QAction *m_export;
     QCheckBox *m_searchLib;
     QWidget *m_printSettings;
+    QDate m_storedDay; ///< of the transfer that is being stored
 };

@@ -135,7 +135,7 @@ static QList<Row> highlighted(QzTable &table)
     return rows;
 }
 
-void TKPrzelewF::changeHighlighted(const std::function<ColumnValues(const Row &transfer)> &change)
+void TKPrzelewF::changeHighlighted(const QString &where, const std::function<ColumnValues(const Row &transfer)> &change)
 {
     QList<std::pair<int, ColumnValues>> changes;
     for (const Row &transfer : highlighted(*Table))
@@ -149,7 +149,7 @@ void TKPrzelewF::changeHighlighted(const std::function<ColumnValues(const Row &t
     transaction.commit();
     RefreshTable();
     const int count = int(changes.size());
-    InfoMsg("OK. Zmieniono " + QString::number(count) + ' ' + AccusativePozycja(count));
+    InfoMsg("OK. Zmieniono " + QString::number(count) + ' ' + AccusativePozycja(count) + (count ? where : QString()));
 }
 
 void TKPrzelewF::changePayer()
@@ -163,7 +163,7 @@ void TKPrzelewF::changePayer()
     const QString number = database().value(R"(SELECT "Konto" FROM bin."BANKACC" WHERE "@I"=?1)", {account}).toString();
     const TransferPayer firm = currentPayer();
     const QString shortName = DM().CurrentFirmValue("Nazwa").toString();
-    changeHighlighted([&](const Row &transfer) -> ColumnValues {
+    changeHighlighted({}, [&](const Row &transfer) -> ColumnValues {
         const auto is = [&](const char *column, const QString &name) {
             return samePolishText(transfer[column].asString(), name.left(transferNameLength));
         };
@@ -195,7 +195,7 @@ void TKPrzelewF::changeDate()
     if (dialog.Execute() != PanelDialog::Ok)
         return;
     const QDate date = edit->date();
-    changeHighlighted([date](const Row &transfer) -> ColumnValues {
+    changeHighlighted(whereTransfersAre(date), [date](const Row &transfer) -> ColumnValues {
         if (transfer["Data"].asDate() == date)
             return {};
         Row moved = transfer;

@@ -209,6 +209,48 @@ TEST_F(TransferWindow, TransfersBeyondThePeriodOfWorkAreToldOf)
     }
 }
 
+/// Typed, corrected and copied ones, in the month that shows and after it.
+TEST_F(TransferWindow, ATransferStoredForAnotherMonthIsToldOf)
+{
+    add("2012-04-02");
+    const auto correct = [&](const char *date) {
+        table["Data"] = day(date);
+        user.take();
+        user.answer(Answer::Yes);
+        press(Qt::Key_PageDown);
+        EXPECT_FALSE(table.isEditing());
+        return user.take().section("PRZELEWY?", 1).trimmed();
+    };
+    press(Qt::Key_Insert, Qt::ControlModifier);
+    const std::initializer_list<std::function<void()>> ways{
+        [&] {
+            begin(Qt::Key_1);
+            table["Nr banku"] = "55556666";
+            table["Nr rachunku odbiorcy"] = "0000123400005678";
+            table["Lk"] = "94";
+            table["Kwota"] = 5;
+            table["Tytułem 1"] = "Zwrot";
+        },
+        [&] { press(Qt::Key_Insert, Qt::ShiftModifier); },
+        [&] { press(Qt::Key_F6); },
+    };
+    int way = 0;
+    for (const auto &start : ways) {
+        start();
+        EXPECT_EQ(correct("30.4.2012"), "") << way;
+        start();
+        EXPECT_EQ(correct("2.1.2013"), "I Zapisano przelew.\r\n\r\nW oknie Przelewy: okres Styczeń 2013 (F12).") << way;
+        ++way;
+    }
+    EXPECT_EQ(table.recordCount(), 2);
+    WorkDates all = session().dates();
+    all.periodBegin = all.periodEnd = QDate();
+    session().setDates(all);
+    window.RefreshTable();
+    press(Qt::Key_F6);
+    EXPECT_EQ(correct("2.1.2014"), "") << "no period";
+}
+
 TEST_F(TransferWindow, EachKindHasItsOwnBoxes)
 {
     for (const auto &[kind, date, name] :
@@ -263,14 +305,19 @@ TEST_F(TransferWindow, ChangesHighlightedTransfersTogether)
                 return action->trigger();
         ADD_FAILURE() << text;
     };
-    user.answer(Answer::Yes);
-    inDialog<QDialog>([](QDialog &) {
-        type("30-4-2012");
-        press(Qt::Key_PageDown);
-    });
-    choose("Zmień datę");
+    const auto changeDate = [&](const char *date) {
+        user.answer(Answer::Yes);
+        inDialog<QDialog>([date](QDialog &) {
+            type(date);
+            press(Qt::Key_PageDown);
+        });
+        choose("Zmień datę");
+        return user.take().section('\n', 1);
+    };
+    EXPECT_EQ(changeDate("30-4-2012"), "I OK. Zmieniono 2 pozycje");
     EXPECT_THAT(stored(R"("Data","@Miesiac")"), ElementsAre("2012-04-30 4", "2012-04-03 ", "2012-04-30 4"));
-    EXPECT_TRUE(user.take().endsWith("I OK. Zmieniono 2 pozycje"));
+    EXPECT_EQ(changeDate("2-5-2012"), "I OK. Zmieniono 2 pozycje\r\n\r\nW oknie Przelewy: okres Maj 2012 (F12).");
+    EXPECT_EQ(changeDate("2-5-2012"), "I OK. Zmieniono 0 pozycji") << "none of them shows any more";
 }
 
 TEST_F(TransferWindow, ExportKeepsItsOptions)
@@ -359,6 +406,14 @@ TEST_F(TransferWindow, AVatDeclarationIsPaid)
     EXPECT_THAT(stored(R"("Kwota","Tytułem 1","Nr okresu","Nazwa odbiorcy 1","Lk")"),
                 ElementsAre("300 VAT7 03 Urząd 35"));
     EXPECT_EQ(table.recordCount(), 1); // the window shows it at once
+}
+
+TEST_F(TransferWindow, AFirmWithoutAnAccountIsNamed)
+{
+    exec(R"(UPDATE bin."BANKACC" SET "Konto"=NULL)");
+    addPurchase();
+    EXPECT_EQ(prepare({1}, {Answer::Yes, Answer::Yes}), 1);
+    EXPECT_TRUE(user.take().contains("Rachunek firmy ŹDŹBŁO wpisuje się w oknie FIRMY"));
 }
 
 TEST_F(TransferWindow, APaymentIsPreparedTwiceOnlyWhenTheUserWants)
