@@ -197,8 +197,10 @@ void TPMainF::arrangeToolbars()
 void TPMainF::breakLongRow()
 {
     QToolBar *last = m_bars->toolbar("Firmy / Użytkownicy");
-    if (sizeHint().width() > screen()->availableSize().width() && !toolBarBreak(last))
+    if (sizeHint().width() > screen()->availableSize().width() && !toolBarBreak(last)) {
         insertToolBarBreak(last);
+        m_isRowBroken = true;
+    }
 }
 
 void TPMainF::takeDescriptions()
@@ -611,10 +613,16 @@ void TPMainF::storeDefaultPosition()
 
 void TPMainF::writeWindowSettings()
 {
-    userIni(1).update([this](IniFile &ini) {
+    QToolBar *last = m_bars->toolbar("Firmy / Użytkownicy");
+    if (m_isRowBroken) // the next screen may have room for it
+        removeToolBarBreak(last);
+    const QByteArray toolbars = saveState();
+    if (m_isRowBroken)
+        insertToolBarBreak(last);
+    userIni(1).update([&](IniFile &ini) {
         ini.write(section, u"Left", x());
         ini.write(section, u"Top", y());
-        ini.write(section, u"Toolbars", QString::fromLatin1(saveState().toBase64()));
+        ini.write(section, u"Toolbars", QString::fromLatin1(toolbars.toBase64()));
         ini.write(section, u"Tlo", m_splash.isVisible());
         // After damage the next start asks: the other firms may be sound.
         ini.write(section, u"FirmaIde", HasDatabaseFailed() ? 0 : session().firm().number);

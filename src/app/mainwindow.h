@@ -118,6 +118,7 @@ private:
     SessionStatus *m_status;
     QLabel *m_logo;
     QByteArray m_defaultToolbars;
+    bool m_isRowBroken = false; ///< by `breakLongRow`, not by the user
     QTimer m_sessionCheck;
     bool m_isServerAway = false; ///< and the status bar says so
     QElapsedTimer m_sinceInput;

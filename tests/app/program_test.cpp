@@ -30,6 +30,7 @@
 #include <QMenuBar>
 #include <QPointer>
 #include <QScreen>
+#include <QToolBar>
 #include <gmock/gmock.h>
 
 // The program from its start to its end.
@@ -49,6 +50,22 @@ TEST_F(Program, MakesADatabaseWhereThereIsNone)
     EXPECT_FALSE(isDatabaseOpen());
     start(); // the second time it is only opened
     EXPECT_EQ(session().firm().number, 1);
+}
+
+/// As on a small screen: the row is broken there, and whole again on a larger one.
+TEST_F(Program, KeepsOneRowOfToolbarsForALargerScreen)
+{
+    start();
+    QToolBar *last = nullptr;
+    for (QToolBar *bar : window->findChildren<QToolBar *>())
+        if (bar->windowTitle() == "Firmy / Użytkownicy")
+            last = bar;
+    ASSERT_TRUE(last && window->toolBarBreak(last)) << "the screen of tests is a small one";
+    EXPECT_TRUE(window->close());
+    EXPECT_TRUE(window->toolBarBreak(last));
+    const IniFile own = IniFile::load(folder() + "/BIN/user1.ini");
+    window->restoreState(QByteArray::fromBase64(own.readString(u"PMainF", u"Toolbars").toLatin1()));
+    EXPECT_FALSE(window->toolBarBreak(last));
 }
 
 TEST_F(Program, CanSearchEveryFieldOfItsTables)
