@@ -1,6 +1,5 @@
 #include "app/sessionchoices.h"
 
-#include "core/opendatabase.h"
 #include "core/typedrows.h"
 #include "firms/currentfirm.h"
 #include "ui/controls/guarded.h"

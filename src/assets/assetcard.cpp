@@ -1,9 +1,6 @@
 #include "assets/assetcard.h"
 
-#include "assets/operationvalue.h"
 #include "assets/writeoffquestions.h"
-#include "base/formats.h"
-#include "base/polish.h"
 #include "core/exceptions.h"
 #include "core/fieldhelpers.h"
 #include "core/messages.h"

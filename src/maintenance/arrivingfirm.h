@@ -7,7 +7,6 @@
 #include <QSet>
 #include <QVariant>
 
-class Database;
 struct TableDef;
 
 /// Firms' books from an archive, on their way into the open database, where other keys can mean the same rows: what

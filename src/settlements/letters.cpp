@@ -1,6 +1,5 @@
 #include "settlements/letters.h"
 
-#include <QHash>
 #include <algorithm>
 #include <map>
 #include <set>

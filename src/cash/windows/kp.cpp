@@ -37,7 +37,6 @@
 #include <QLabel>
 #include <QMenu>
 #include <QPushButton>
-#include <QTabWidget>
 
 /// By the kind of the report.
 static QStringList kindNames(bool ofBank)

@@ -27,7 +27,6 @@
 #include "ui/windows/registry.h"
 #include "ui/windows/statuspanels.h"
 #include <QApplication>
-#include <QBoxLayout>
 #include <QElapsedTimer>
 #include <QFormLayout>
 #include <QKeyEvent>
@@ -35,8 +34,6 @@
 #include <QMenu>
 #include <QPushButton>
 #include <QScopedValueRollback>
-#include <QTabBar>
-#include <QTabWidget>
 
 namespace {
 

@@ -20,7 +20,6 @@
 #include <QLabel>
 #include <QRegularExpression>
 #include <QStackedWidget>
-#include <QTabWidget>
 
 static constexpr int bankReport = 751; ///< the printout
 

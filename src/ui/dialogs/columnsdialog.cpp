@@ -5,7 +5,6 @@
 #include "ui/controls/icons.h"
 #include "ui/dialogs/okcancel.h"
 #include "ui/windows/gridwindow.h"
-#include <QBoxLayout>
 #include <QButtonGroup>
 #include <QCheckBox>
 #include <QColorDialog>

@@ -4,7 +4,6 @@
 #include "ui/controls/dbcontrols.h"
 #include "ui/controls/guarded.h"
 #include "users/rdm.h"
-#include <QFormLayout>
 #include <QGridLayout>
 #include <QLabel>
 #include <QPushButton>
