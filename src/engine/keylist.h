@@ -1,7 +1,6 @@
 #pragma once
 
 #include <QtGlobal>
-#include <utility>
 #include <vector>
 
 /// The keys of a cursor's rows in their order: 8 bytes a row. Finding a key's place, and putting one in or out

@@ -4,7 +4,6 @@
 #include "engine/rowrules.h"
 #include <QRegularExpression>
 #include <cmath>
-#include <cstring>
 #include <numeric>
 
 // Which rows a cursor shows, and their order.

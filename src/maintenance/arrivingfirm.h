@@ -4,7 +4,6 @@
 #include "firms/libraries.h"
 #include "maintenance/firmcard.h"
 #include <QHash>
-#include <QSet>
 #include <QVariant>
 
 struct TableDef;

@@ -10,8 +10,6 @@
 #include "data/parameters.h"
 #include "vehicles/records.h"
 #include <QScopedValueRollback>
-#include <algorithm>
-#include <array>
 
 static const char otherLength[] = "Długość trasy nie zgadza się z różnicą stanów licznika";
 

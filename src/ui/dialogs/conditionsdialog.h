@@ -4,7 +4,6 @@
 #include "ui/grid/datagrid.h"
 #include "ui/windows/gridmenus.h"
 #include <QDialog>
-#include <optional>
 
 class QButtonGroup;
 class QLabel;
