@@ -129,9 +129,7 @@ QWidget *TfrmKP::makeCurrencies()
         auto *line = new QHBoxLayout(box);
         line->setContentsMargins({});
         for (const auto &[text, control] : controls) {
-            auto *label = new QLabel(text);
-            label->setBuddy(control);
-            line->addWidget(label);
+            line->addWidget(labelFor(text, control));
             line->addWidget(control);
         }
         row->addWidget(box);

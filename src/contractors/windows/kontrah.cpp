@@ -198,8 +198,7 @@ QWidget *TfrmKontrah::makePaymentPage()
     m_currency->MayClear = false;
     m_currency->OnKartotekaClick = pickIn<TfrmWaluty>;
     m_currency->setToolTip("Waluta nowych dokumentów tego kontrahenta");
-    m_currencyLabel = new QLabel("&Waluta");
-    m_currencyLabel->setBuddy(m_currency);
+    m_currencyLabel = labelFor("&Waluta", m_currency);
     auto *bank = new QzDBLookupComboBox(Source, "BankNazwa");
     bank->setObjectName("BankNazwa");
     offerBanks(*bank);
