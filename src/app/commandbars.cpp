@@ -1,7 +1,6 @@
 #include "app/commandbars.h"
 
 #include "core/program.h"
-#include "core/tablehelpers.h"
 #include "ui/controls/guarded.h"
 #include "ui/controls/icons.h"
 #include "ui/windows/registry.h"

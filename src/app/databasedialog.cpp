@@ -13,7 +13,6 @@
 #include "ui/dialogs/okcancel.h"
 #include <QKeyEvent>
 #include <QLabel>
-#include <QPushButton>
 #include <QRegularExpression>
 #include <QVBoxLayout>
 

@@ -4,7 +4,6 @@
 #include "base/system.h"
 #include "core/datamodule.h"
 #include "core/messages.h"
-#include "core/secrets.h"
 #include "core/settings.h"
 #include "core/sharedfiles.h"
 #include "core/typedrows.h"
@@ -17,7 +16,6 @@
 #include "users/windows/passwordedit.h"
 #include <QFormLayout>
 #include <QLineEdit>
-#include <QPushButton>
 #include <QVBoxLayout>
 
 static QString lastUserKey()

@@ -1,11 +1,9 @@
 #include "app/sessionchoices.h"
 
-#include "core/opendatabase.h"
 #include "core/typedrows.h"
 #include "firms/currentfirm.h"
 #include "ui/controls/guarded.h"
 #include <QComboBox>
-#include <QLabel>
 #include <QToolBar>
 #include <QWheelEvent>
 
@@ -36,9 +34,7 @@ static ListOnly *addChoice(QToolBar &bar, const QString &label, const QString &h
     combo->setMinimumContentsLength(18);
     combo->setSizeAdjustPolicy(QComboBox::AdjustToMinimumContentsLengthWithIcon);
     combo->setMaxVisibleItems(25);
-    auto *title = new QLabel(" " + label + " ");
-    title->setBuddy(combo);
-    bar.addWidget(title);
+    bar.addWidget(labelFor(" " + label + " ", combo));
     bar.addWidget(combo);
     return combo;
 }

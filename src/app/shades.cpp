@@ -7,7 +7,6 @@
 #include <QLabel>
 #include <QPushButton>
 #include <QSlider>
-#include <cmath>
 
 static int scaled(int byte, int times, int by)
 {

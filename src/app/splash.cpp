@@ -4,7 +4,6 @@
 #include "core/startupstatus.h"
 #include "data/windows/background.h"
 #include "database/databasefolder.h"
-#include <QApplication>
 #include <QContextMenuEvent>
 #include <QMenu>
 #include <QPainter>

@@ -2,8 +2,6 @@
 
 #include <QWidget>
 
-class QLabel;
-
 /// The picture with a status line while the program starts. Afterwards the same window lies behind the program's
 /// windows as their background, with the user's own picture.
 class TSplashF : public QWidget {

@@ -18,7 +18,6 @@
 #include "core/sharedfiles.h"
 #include "core/startupstatus.h"
 #include "core/workdates.h"
-#include "data/dm.h"
 #include "data/prefilled.h"
 #include "database/replacement.h"
 #include "engine/files/repair.h"

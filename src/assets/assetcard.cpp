@@ -1,9 +1,6 @@
 #include "assets/assetcard.h"
 
-#include "assets/operationvalue.h"
 #include "assets/writeoffquestions.h"
-#include "base/formats.h"
-#include "base/polish.h"
 #include "core/exceptions.h"
 #include "core/fieldhelpers.h"
 #include "core/messages.h"
@@ -12,6 +9,7 @@
 #include "core/session.h"
 #include "core/tablehelpers.h"
 #include "core/typedrows.h"
+#include "engine/condition.h"
 
 enum SetMembership { Alone = 0, MainPart = 1, Part = 2 };
 enum AssetKind { FixedAsset = 0, Intangible = 1, LowValue = 2 };
@@ -427,9 +425,9 @@ void AssetCards::checkDelete() const
         throw Error("Najpierw usuń elementy składowe tego kompletu.");
     if (!tblST["Data przyjecia"].isNull())
         m_writeOffs.CheckWriteOffLock(RowOperation::Delete, tblST["Data przyjecia"].asDate());
-    const auto documents = std::ranges::count_if(AssetBook(tblST["@I"].asInteger()).documents(), [](int document) {
-        return hasRows(R"(firm."DOWWEW" WHERE "@I"=?1)", {document});
-    });
+    const std::set<int> made = AssetBook(tblST["@I"].asInteger()).documents();
+    const auto [among, keys] = keyCondition(R"("@I")", {made.begin(), made.end()});
+    const int documents = database().value(R"(SELECT count(*) FROM firm."DOWWEW" WHERE )" + among, keys).toInt();
     if (documents > 0)
         GoOnOnlyIfConfirmed("Dla środka " + tblST["Skrot"].asString() + " utworzono " + QString::number(documents)
                             + " dowodów wewnętrznych z odpisami. Na pewno usunąć?");

@@ -2,7 +2,6 @@
 
 #include "base/formats.h"
 #include "core/closedperiod.h"
-#include "core/fieldhelpers.h"
 #include "core/messages.h"
 #include "core/requiredvalues.h"
 #include "core/session.h"

@@ -1,6 +1,5 @@
 #include "assets/operations.h"
 
-#include "assets/operationvalue.h"
 #include "assets/writeoffquestions.h"
 #include "base/formats.h"
 #include "base/polish.h"

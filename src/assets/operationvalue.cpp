@@ -3,7 +3,6 @@
 #include "assets/writeoffquestions.h"
 #include "base/formats.h"
 #include "core/fieldhelpers.h"
-#include "core/messages.h"
 #include "core/typedrows.h"
 
 using enum OperationKind;

@@ -2,8 +2,6 @@
 
 #include "assets/assetparts.h"
 #include "assets/plansofold.h"
-#include "core/fieldhelpers.h"
-#include "core/opendatabase.h"
 #include "core/repair.h"
 #include "core/typedrows.h"
 

@@ -2,9 +2,7 @@
 
 #include "assets/writeoffquestions.h"
 #include "base/formats.h"
-#include "base/plurals.h"
 #include "base/polish.h"
-#include "core/closedperiod.h"
 #include "core/messages.h"
 #include "core/opendatabase.h"
 #include "core/progress.h"

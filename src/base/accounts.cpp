@@ -1,6 +1,5 @@
 #include "base/accounts.h"
 
-#include "base/polish.h"
 #include "base/text.h"
 #include <QRegularExpression>
 #include <initializer_list>

@@ -6,7 +6,6 @@
 #include "base/systemreason.h"
 #include <QDir>
 #include <QDirIterator>
-#include <QFile>
 #include <QFileInfo>
 #include <QRegularExpression>
 #include <QTemporaryDir>

@@ -3,7 +3,6 @@
 #include <QByteArray>
 #include <QString>
 #include <functional>
-#include <memory>
 #include <optional>
 
 /// Where INI files lie that are none of this computer's disk. An `IniStore` whose path begins with "server:" asks here.

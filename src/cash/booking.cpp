@@ -5,8 +5,6 @@
 #include "contractors/kdm.h"
 #include "core/closedperiod.h"
 #include "core/program.h"
-#include "core/settings.h"
-#include "currencies/currencies.h"
 #include "engine/condition.h"
 #include <map>
 #include <set>

@@ -1,12 +1,9 @@
 #include "cash/closedreports.h"
 
 #include "cash/correcteditems.h"
-#include "core/closedperiod.h"
-#include "core/fieldhelpers.h"
 #include "core/messages.h"
 #include "core/program.h"
 #include "core/requiredvalues.h"
-#include "core/tablehelpers.h"
 #include "core/typedrows.h"
 #include <QScopeGuard>
 

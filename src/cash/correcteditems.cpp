@@ -7,7 +7,6 @@
 #include "core/messages.h"
 #include "core/qztable.h"
 #include "core/typedrows.h"
-#include "data/dm.h"
 #include "engine/condition.h"
 #include "engine/othercomputers.h"
 #include "payments/dtmplatnosc.h"

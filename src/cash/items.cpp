@@ -2,7 +2,6 @@
 
 #include "base/formats.h"
 #include "base/polish.h"
-#include "base/text.h"
 #include "cash/balances.h"
 #include "cash/correcteditems.h"
 #include "checks/internaldocuments.h"
@@ -15,7 +14,6 @@
 #include "core/requiredvalues.h"
 #include "core/session.h"
 #include "core/settings.h"
-#include "core/tablehelpers.h"
 #include "core/typedrows.h"
 #include "currencies/currencies.h"
 #include "data/dm.h"

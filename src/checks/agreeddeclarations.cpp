@@ -1,12 +1,10 @@
 #include "checks/agreeddeclarations.h"
 
 #include "base/formats.h"
-#include "core/messages.h"
 #include "core/remembered.h"
 #include "core/requiredvalues.h"
 #include "core/typedrows.h"
 #include "data/vatmodes.h"
-#include "entries/closeddeclarations.h"
 #include "entries/currententry.h"
 
 static std::vector<ClosedDeclaration> incomeDeclarations(QDate entered)

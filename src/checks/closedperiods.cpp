@@ -3,7 +3,6 @@
 #include "base/formats.h"
 #include "checks/internaldocuments.h"
 #include "core/closedperiod.h"
-#include "core/requiredvalues.h"
 #include "core/session.h"
 #include "core/typedrows.h"
 #include "data/vatmodes.h"

@@ -1,7 +1,6 @@
 #include "checks/payments.h"
 
 #include "base/formats.h"
-#include "core/detailrows.h"
 #include "core/messages.h"
 #include "core/requiredvalues.h"
 #include "core/typedrows.h"

@@ -9,7 +9,6 @@
 #include "base/text.h"
 #include "core/addressfields.h"
 #include "core/condmessages.h"
-#include "core/detailrows.h"
 #include "core/exceptions.h"
 #include "core/fieldhelpers.h"
 #include "core/messages.h"

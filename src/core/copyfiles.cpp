@@ -10,7 +10,6 @@
 #include "core/progress.h"
 #include "core/session.h"
 #include "engine/firmfolder.h"
-#include <QDir>
 
 static void stopWhenBroken()
 {

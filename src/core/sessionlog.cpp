@@ -2,15 +2,12 @@
 
 #include "base/clock.h"
 #include "base/codepages.h"
-#include "base/errors.h"
 #include "base/formats.h"
 #include "base/polish.h"
 #include "base/system.h"
 #include "core/session.h"
 #include "core/sharedfiles.h"
-#include <QDir>
 #include <QElapsedTimer>
-#include <QFile>
 #include <QRegularExpression>
 #include <QSysInfo>
 

@@ -12,7 +12,6 @@
 #include "currencies/currencies.h"
 #include "currencies/currencylist.h"
 #include "currencies/ratetables.h"
-#include "data/dm.h"
 #include "network/fetchfile.h"
 #include <QSet>
 

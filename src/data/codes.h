@@ -3,7 +3,6 @@
 #include <QStringList>
 #include <array>
 #include <initializer_list>
-#include <string_view>
 
 /// The coded values of the ledger. Their numbers are stored in the books and never change.
 

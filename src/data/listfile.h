@@ -1,7 +1,6 @@
 #pragma once
 
 #include "engine/catalogue.h"
-#include <QVariant>
 
 /// The rows of a text file for one table. The first line names columns of the table, each further one is a row; ";"
 /// stands between the values, and dates are 2024-12-31. UTF-8 or Windows-1250.

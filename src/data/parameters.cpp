@@ -5,7 +5,6 @@
 #include "core/administratorsini.h"
 #include "core/condmessages.h"
 #include "core/progress.h"
-#include "core/settings.h"
 #include "core/typedrows.h"
 #include "data/mileage.h"
 #include "database/databasefolder.h"

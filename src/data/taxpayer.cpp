@@ -1,6 +1,5 @@
 #include "data/taxpayer.h"
 
-#include "base/accounts.h"
 #include "base/errors.h"
 #include "base/voivodeship.h"
 #include "core/fieldhelpers.h"

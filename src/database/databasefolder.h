@@ -2,8 +2,6 @@
 
 #include "base/errors.h"
 
-class Database;
-
 // A database is a folder with BIN/program.ini, which names the program and version that used it last, and the tables.
 
 extern const QString ProgramName; ///< "Lidvar"

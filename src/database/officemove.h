@@ -1,7 +1,5 @@
 #pragma once
 
-#include <QStringList>
-
 /// A user's first password on a server: the old ones can't be taken there.
 struct FirstPassword {
     QString user;

@@ -1,6 +1,5 @@
 #include "database/replacement.h"
 
-#include "base/files.h"
 #include "base/systemreason.h"
 #include "core/exceptions.h"
 #include "core/opendatabase.h"

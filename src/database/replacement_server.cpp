@@ -13,7 +13,6 @@
 #include "engine/server/serverreplacement.h"
 #include "engine/server/serverupkeep.h"
 #include "users/serverusers.h"
-#include <QDir>
 
 namespace {
 

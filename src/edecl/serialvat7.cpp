@@ -15,7 +15,6 @@
 #include "edecl/gateway.h"
 #include "edecl/receiptpage.h"
 #include "edecl/vat7.h"
-#include "edecl/vatoptions.h"
 #include "entries/vatperiods.h"
 #include "print/forms/declarations.h"
 #include "print/forms/vat/vatsource.h"

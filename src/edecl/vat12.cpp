@@ -1,7 +1,5 @@
 #include "edecl/vat12.h"
 
-#include "base/errors.h"
-
 static const Instruction instruction{"W wypadku", "niepełnej wysokości", "późn.zm.)."};
 
 static XmlElement vat12Document(const Declaration &declaration)

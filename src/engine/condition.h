@@ -1,7 +1,6 @@
 #pragma once
 
 #include "engine/catalogue.h"
-#include <QVariant>
 #include <functional>
 
 /// A condition over the columns of a row: SQL with "?" for its values, in order. Empty: every row.

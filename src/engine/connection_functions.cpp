@@ -1,7 +1,6 @@
 #include "base/currency.h"
 #include "base/polish.h"
 #include "engine/connection.h"
-#include "engine/values.h"
 #include <QVarLengthArray>
 #include <array>
 #include <charconv>

@@ -64,7 +64,7 @@ public:
     bool bof() const { return m_bof; }
     bool eof() const { return m_eof; } ///< only after a move past the end, after `last`, or when empty
     bool isEmpty() const { return recordCount() == 0 && m_state != DatasetState::Insert; }
-    virtual int recordCount() const = 0; ///< with filter and range
+    virtual int recordCount() const = 0; ///< with filter
     /// Rows that a grid shows: the record count, and one more while a new row is typed, which stands at `recNo`.
     int shownRows() const { return recordCount() + (m_state == DatasetState::Insert ? 1 : 0); }
     int recNo() const { return m_row + 1; } ///< 1 for the first row shown, 0 when empty
@@ -156,7 +156,7 @@ protected:
     std::vector<const Field *> changedFields() const; ///< those that were typed and have another value than before
     void setTyped(const Field &field, const QVariant &value); ///< without events, also for read-only fields
     void markModified() { m_modified = isEditing(); } ///< as if something had been typed
-    void goToRow(int row); ///< for changes of filter, index or range: a move with its events
+    void goToRow(int row); ///< for changes of filter or index: a move with its events
     void rowsReplaced(const Bookmark &stayOn); ///< after the rows were read anew without a move
     void notify(DataEvent event, Field *field = nullptr);
 

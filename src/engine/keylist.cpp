@@ -61,17 +61,6 @@ int KeyList::placeOf(int key) const
     return -1;
 }
 
-std::pair<int, int> KeyList::span() const
-{
-    std::pair<int, int> ends;
-    for (const Block &block : m_blocks)
-        if (!block.keys.empty()) {
-            const auto [least, greatest] = std::ranges::minmax(block.keys);
-            ends = {ends.first == 0 ? least : std::min(ends.first, least), std::max(ends.second, greatest)};
-        }
-    return ends;
-}
-
 void KeyList::remember(int key, int block)
 {
     if (m_blockOf.empty())

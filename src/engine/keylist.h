@@ -1,7 +1,6 @@
 #pragma once
 
 #include <QtGlobal>
-#include <utility>
 #include <vector>
 
 /// The keys of a cursor's rows in their order: 8 bytes a row. Finding a key's place, and putting one in or out
@@ -15,7 +14,6 @@ public:
     int size() const { return m_size; }
     int at(int place) const;
     int placeOf(int key) const; ///< -1 when it is not there
-    std::pair<int, int> span() const; ///< the least key and the greatest; of an empty list 0 and 0
     void insert(int place, int key);
     void append(int key) { insert(m_size, key); }
     void removeAt(int place);

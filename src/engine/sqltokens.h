@@ -1,7 +1,6 @@
 #pragma once
 
 #include <QString>
-#include <QStringList>
 #include <vector>
 
 /// One word of a statement. Quotes are taken off; what they meant is for the reader to say.

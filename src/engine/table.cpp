@@ -217,7 +217,7 @@ bool Table::refreshRows()
     return true;
 }
 
-/// Reads the rows anew after a change of filter, order, range or master.
+/// Reads the rows anew after a change of filter, order or master.
 void Table::rowsChanged(bool keepRow)
 {
     if (!active())
@@ -397,37 +397,6 @@ void Table::setSqlLayer(const QString &layer, const QString &condition, const QV
         return;
     if (!condition.isEmpty())
         m_t->layers[layer] = {condition, values};
-    rowsChanged(false);
-}
-
-void Table::setRange(const QVariantList &from, const QVariantList &to)
-{
-    const QStringList fields = m_t->order().fields.isEmpty() ? QStringList{m_t->keyName} : m_t->order().fields;
-    const auto bound = [&](const QVariantList &values, const QString &sign) {
-        QStringList names;
-        QStringList places;
-        Condition condition;
-        for (int i = 0; i < std::min(values.size(), fields.size()); ++i) {
-            names.append(quotedName(fields[i]));
-            places.append(QStringLiteral("?"));
-            condition.values.append(values[i]);
-        }
-        if (!names.isEmpty())
-            condition.sql = QStringLiteral("(%1)%2(%3)").arg(names.join(u','), sign, places.join(u','));
-        return condition;
-    };
-    finishEdit();
-    m_t->range = bound(from, QStringLiteral(">="));
-    m_t->range += bound(to, QStringLiteral("<="));
-    rowsChanged(false);
-}
-
-void Table::cancelRange()
-{
-    if (m_t->range.isEmpty())
-        return;
-    finishEdit();
-    m_t->range = {};
     rowsChanged(false);
 }
 

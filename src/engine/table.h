@@ -6,7 +6,7 @@
 struct Condition;
 
 /// A cursor on one table: any number of them may stand on the same one. Rows are a list of keys in index order after
-/// range and filter, with values fetched in pages, so that count and position cost nothing. The fields of a catalogue's
+/// the filter, with values fetched in pages, so that count and position cost nothing. The fields of a catalogue's
 /// table are there before it is opened, for their handlers and formats.
 class Table : public Dataset {
 public:
@@ -52,7 +52,7 @@ public:
     /// The same in SQL over columns of this row, with bound values: only for code.
     void setSqlLayer(const QString &layer, const QString &condition, const QVariantList &values = {});
 
-    /// Runs what sets filters, order or range, several of them. The rows are read once, at its end; until then the list
+    /// Runs what sets filters or order, several of them. The rows are read once, at its end; until then the list
     /// is that of before.
     void changeRows(const std::function<void()> &changes);
 
@@ -61,8 +61,6 @@ public:
     std::vector<int> rowsWhere(const QString &condition, const QVariantList &values) const;
 
     bool findKey(const QVariantList &values); ///< by the fields of the current index
-    void setRange(const QVariantList &from, const QVariantList &to);
-    void cancelRange();
 
     /// Makes this the detail of `master`: shows the rows whose `indexFields` equal the master's `masterFields` (";"),
     /// follows its moves, gives new rows these values. Null ends it.

@@ -264,7 +264,7 @@ int Table::placeWritten()
         ++t.seen;
     const int before = t.rows.placeOf(t.writtenKey);
     // A detail that nothing but its master selects: what was typed tells.
-    bool isShown = t.master && t.linked && t.range.isEmpty() && t.layers.empty() && !t.filtered;
+    bool isShown = t.master && t.linked && t.layers.empty() && !t.filtered;
     for (int i = 0; isShown && i < t.linkFields.size(); ++i)
         isShown = (*this)[t.linkFields[i]].value() == t.linkValues[i];
     const QStringList sortedBy = t.order().fields;

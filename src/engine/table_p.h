@@ -32,7 +32,6 @@ struct Table::Private {
     Condition filter;
     enum { ReadAtOnce, PutOff, PutOffFromFirst, PutOffKeepingRow } reading = ReadAtOnce; ///< see `changeRows`
     std::map<QString, Condition> layers;
-    Condition range;
 
     // Its master
     Dataset *master = nullptr;

@@ -4,7 +4,6 @@
 #include "engine/rowrules.h"
 #include <QRegularExpression>
 #include <cmath>
-#include <cstring>
 #include <numeric>
 
 // Which rows a cursor shows, and their order.
@@ -86,7 +85,6 @@ Condition Table::Private::condition() const
             link += {quotedName(linkFields[i]) + QStringLiteral("=?"), {linkValues[i]}};
         all += link;
     }
-    all += range;
     if (filtered)
         all += filter;
     for (const auto &[name, layer] : layers)
@@ -133,7 +131,7 @@ std::vector<int> Table::Private::readKeys() const
     const bool tellsOrder = std::ranges::all_of(columnsOf(where), [&](const QString &column) {
         return sortedBy.contains(column, Qt::CaseInsensitive); // as a period does in the order of its dates
     });
-    if (tellsOrder || master || !range.isEmpty() || db.d().store->isServer())
+    if (tellsOrder || master || db.d().store->isServer())
         return keysOf(db, matching + orderSql(), where.values);
     // … or walk the order's index and look into the table for every single row.
     const ReadTogether together(db);

@@ -1,7 +1,6 @@
 #include "entries/advances.h"
 
 #include "core/exceptions.h"
-#include "core/fieldhelpers.h"
 #include "core/opendatabase.h"
 #include "core/qztable.h"
 

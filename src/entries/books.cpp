@@ -8,7 +8,6 @@
 #include "engine/readtogether.h"
 #include "entries/columns.h"
 #include "entries/vatperiods.h"
-#include <algorithm>
 
 using enum EntryKind;
 

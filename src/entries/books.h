@@ -3,7 +3,6 @@
 #include "base/choice.h"
 #include "data/codes.h"
 #include <QDate>
-#include <QStringList>
 #include <algorithm>
 #include <optional>
 #include <vector>

@@ -1,13 +1,10 @@
 #include "entries/currententry.h"
 
-#include "contractors/kdm.h"
-#include "core/session.h"
 #include "core/typedrows.h"
 #include "currencies/currencies.h"
 #include "data/dm.h"
 #include "data/vatmodes.h"
 #include "data/vatrates.h"
-#include "engine/readtogether.h"
 #include "entries/vatperiods.h"
 
 bool CurrentEntry::IsVatLedger() const

@@ -8,7 +8,6 @@
 #include "data/dm.h"
 #include "engine/condition.h"
 #include "engine/statement.h"
-#include "entries/storedrows.h"
 #include "entries/vatrows.h"
 
 const QStringList decidingColumns{"Rodzaj",

@@ -1,7 +1,6 @@
 #pragma once
 
 #include <QDate>
-#include <algorithm>
 #include <vector>
 
 /// The stock of 31 December is that of the next morning, too: who didn't enter it a second time on 1 January has it all

@@ -5,7 +5,6 @@
 #include "core/qztable.h"
 #include "entries/totals.h"
 #include "entries/vatrows.h"
-#include <map>
 
 // Ledger entries and their details as values, from the file and back. Reading sees what the open transaction has
 // written.

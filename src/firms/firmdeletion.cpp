@@ -1,8 +1,6 @@
 // A firm goes whole or not at all: its rows in the installation in one transaction, its folder with them.
 
 #include "base/files.h"
-#include "base/folders.h"
-#include "base/formats.h"
 #include "base/polish.h"
 #include "core/exceptions.h"
 #include "core/program.h"
@@ -14,7 +12,6 @@
 #include "firms/dtmfirms.h"
 #include "firms/firmfiles.h"
 #include "firms/questions.h"
-#include <QDir>
 #include <QScopedValueRollback>
 
 namespace {

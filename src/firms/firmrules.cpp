@@ -3,7 +3,6 @@
 #include "base/accounts.h"
 #include "base/dates.h"
 #include "base/formats.h"
-#include "base/text.h"
 #include "core/exceptions.h"
 #include "core/fieldhelpers.h"
 #include "core/program.h"
@@ -24,7 +23,7 @@
 
 namespace {
 
-enum KindOfBooks { Ledger, LumpSum, Rent, RentLumpSum, FullAccounting };
+using enum Books::Kind;
 enum KindOfTaxpayer { Person, Partnership, LegalPerson, BudgetUnit };
 
 /// What a firm takes over from the accounting office that keeps its books: columns of the office, and its own.
@@ -277,7 +276,7 @@ void TdtmFirms::bindFirmFields()
     firm["Ksiegowosc"].onChange += [this](Field &) { kindOfBooksChanged(); };
     firm["RodzajPodatnika"].onChange += [this](Field &) { taxpayerChanged(); };
     firm["RodzajPodatnika"].onValidate += [&firm](Field &kind) {
-        if (kind.asInteger() != Person && firm["Ksiegowosc"].asInteger() == RentLumpSum)
+        if (kind.asInteger() != Person && firm["Ksiegowosc"].asInteger() == RentalAtLumpSum)
             throw Error("W przypadku rozliczeń typu \"Najem lub dzierżawa - ryczałt\" jedynym dozwolonym rodzajem "
                         "podatnika jest \"osoba fizyczna\"");
     };
@@ -349,9 +348,9 @@ void TdtmFirms::applyKindOfBooks()
 {
     QzTable &firm = DM().FirmT;
     const int books = firm["Ksiegowosc"].asInteger();
-    if (books == Rent || books == RentLumpSum)
+    if (books == Rental || books == RentalAtLumpSum)
         firm["Transakcje zagraniczne"] = false, firm["Waluty"] = false;
-    if (books >= LumpSum && books <= RentLumpSum && firm["@ImportDok"].asInteger() == 2)
+    if (books >= LumpSum && books <= RentalAtLumpSum && firm["@ImportDok"].asInteger() == 2)
         firm["@ImportDok"] = 0;
     if (books == FullAccounting)
         firm["KasaWlaczona"] = true;
@@ -361,7 +360,7 @@ void TdtmFirms::applyKindOfBooks()
 
 static bool fits(int books, int taxpayer)
 {
-    return books == FullAccounting || (books == RentLumpSum ? taxpayer == Person : taxpayer < LegalPerson);
+    return books == FullAccounting || (books == RentalAtLumpSum ? taxpayer == Person : taxpayer < LegalPerson);
 }
 
 /// Each of the two fields brings the other into line, and gives it back when its user comes back from what he passed.

@@ -4,7 +4,6 @@
 #include "base/text.h"
 #include "base/voivodeship.h"
 #include "core/exceptions.h"
-#include "core/fieldhelpers.h"
 #include "core/sharedfiles.h"
 #include "core/typedrows.h"
 #include "data/prefilled.h"

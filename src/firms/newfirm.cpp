@@ -1,7 +1,6 @@
 // What a new firm starts with: its settings, its number and its folder.
 
 #include "base/clock.h"
-#include "base/files.h"
 #include "core/messages.h"
 #include "core/session.h"
 #include "engine/firmfolder.h"

@@ -2,7 +2,6 @@
 
 #include "base/dates.h"
 #include "base/errors.h"
-#include "core/opendatabase.h"
 #include "core/qztable.h"
 #include "core/session.h"
 #include "core/typedrows.h"

@@ -2,7 +2,6 @@
 #include "base/errors.h"
 #include "base/files.h"
 #include "html/elements.h"
-#include "html/markup.h"
 #include <QBuffer>
 #include <QDir>
 #include <QFileInfo>

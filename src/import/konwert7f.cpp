@@ -1,7 +1,6 @@
 #include "import/konwert7f.h"
 
 #include "base/files.h"
-#include "base/polish.h"
 #include "core/condmessages.h"
 #include "core/exceptions.h"
 #include "core/messages.h"
@@ -15,7 +14,6 @@
 #include "engine/restructure.h"
 #include "import/fieldrules.h"
 #include "import/installations.h"
-#include "import/oldledger.h"
 #include "import/oldtable.h"
 #include "users/rights.h"
 #include <QFileInfo>

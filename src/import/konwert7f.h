@@ -4,7 +4,6 @@
 #include "import/faultlist.h"
 #include "import/missingrows.h"
 #include <QHash>
-#include <QVariant>
 #include <functional>
 
 struct ColumnDef;

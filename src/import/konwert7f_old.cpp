@@ -10,7 +10,6 @@
 #include "engine/restructure.h"
 #include "firms/libraries.h"
 #include "firms/lostfirms.h"
-#include "import/fieldrules.h"
 #include "import/installations.h"
 #include "import/konwert7f.h"
 #include "import/lostrows.h"

@@ -1,7 +1,6 @@
 #pragma once
 
 #include "engine/catalogue.h"
-#include <QVariant>
 #include <vector>
 
 /// Finds the rows of an old table that lost a sector of the disk. It reads as zeros, as empty fields do. Under a

@@ -1,7 +1,6 @@
 #pragma once
 
 #include <QFile>
-#include <QStringList>
 
 /// Names in an archive are somebody's words: only plain ones may become files. Throws for others.
 QString checkedFileName(const QString &name);

@@ -8,7 +8,6 @@
 #include "core/messages.h"
 #include "core/typedrows.h"
 #include "currencies/currencies.h"
-#include "data/dm.h"
 #include "entries/documentnumbers.h"
 #include "entries/storedrows.h"
 #include "incoming/bookeddocuments.h"

@@ -4,7 +4,6 @@
 #include <QDate>
 #include <QString>
 #include <span>
-#include <vector>
 
 /// "Rodzaj" of an internal document. The numbers are stored.
 enum class InternalKind {

@@ -7,7 +7,6 @@
 #include "core/typedrows.h"
 #include "data/vatmodes.h"
 #include "entries/storedrows.h"
-#include "entries/vatperiods.h"
 #include "ledger/dtmksiega.h"
 
 using namespace generators;

@@ -7,7 +7,6 @@
 #include "contractors/kdm.h"
 #include "core/closedperiod.h"
 #include "core/countedrows.h"
-#include "core/detailrows.h"
 #include "core/requiredvalues.h"
 #include "core/session.h"
 #include "core/typedrows.h"

@@ -2,9 +2,7 @@
 
 #include "checks/amounts.h"
 #include "checks/corrections.h"
-#include "checks/internaldocuments.h"
 #include "checks/missingfields.h"
-#include "checks/payments.h"
 #include "checks/questions.h"
 #include "checks/vat.h"
 #include "contractors/kdm.h"

@@ -1,7 +1,5 @@
 #include "ledger/earlierrules.h"
 
-#include "base/row.h"
-#include "core/opendatabase.h"
 #include "core/typedrows.h"
 #include "entries/closeddeclarations.h"
 #include "entries/settledentry.h"

@@ -2,7 +2,6 @@
 
 #include "contractors/kdm.h"
 #include "core/countedrows.h"
-#include "core/fieldhelpers.h"
 #include "core/messages.h"
 #include "data/vatmodes.h"
 #include "entries/columns.h"

@@ -404,12 +404,6 @@ void EntryDetails::CreateMissingInstalments()
 
 // --- Of the current entry
 
-PayingDocument EntryDetails::DocumentToPay() const
-{
-    const int entry = m_entry.id();
-    return payingDocument(entry, decidingRow(entry));
-}
-
 void EntryDetails::follow()
 {
     Transaction together(database(), database().firmFolder());

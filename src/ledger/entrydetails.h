@@ -32,7 +32,6 @@ public:
     /// After its positions, or what their sums depend on, were changed past their table: all that follows from them is
     /// stored and shown.
     void follow();
-    PayingDocument DocumentToPay() const; ///< as payments know it
     void dueDateTyped() { m_following.dueTyped(); }
     Payments droppedPayments() const { return m_following.dropped(); } ///< of what its user had typed
     /// Its positions or VAT were changed: shows them, and notes that they go back when the edit is given up.

@@ -1,6 +1,5 @@
 #include "ledger/entrynumbers.h"
 
-#include "core/fieldhelpers.h"
 #include "core/progress.h"
 #include "core/session.h"
 #include "core/typedrows.h"
@@ -9,7 +8,6 @@
 #include "entries/books.h"
 #include "ledger/dtmksiega.h"
 #include <memory>
-#include <set>
 
 Numbering Numbering::ofFirm()
 {

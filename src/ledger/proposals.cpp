@@ -2,8 +2,6 @@
 
 #include "core/knownrows.h"
 #include "core/session.h"
-#include "data/dm.h"
-#include "data/vatmodes.h"
 #include "entries/totals.h"
 #include "payments/dtmplatnosc.h"
 #include <algorithm>

@@ -19,7 +19,6 @@
 #include "entries/columns.h"
 #include "entries/storedrows.h"
 #include "ledger/messages.h"
-#include "ledger/proposals.h"
 
 using Completing = std::pair<const char *, TypedField>;
 static constexpr Completing completing[]{

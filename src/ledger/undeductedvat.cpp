@@ -2,7 +2,6 @@
 
 #include "base/formats.h"
 #include "base/row.h"
-#include "core/fieldhelpers.h"
 #include "core/messages.h"
 #include "entries/cars.h"
 #include "entries/storedrows.h"

@@ -3,7 +3,6 @@
 #include "base/codepages.h"
 #include "base/files.h"
 #include "base/formats.h"
-#include "base/text.h"
 #include <QRegularExpression>
 
 static const QString generalData = "Dane ogólne";

@@ -24,7 +24,6 @@
 #include "maintenance/firmcard.h"
 #include "maintenance/volumes.h"
 #include "maintenance/zipfile.h"
-#include <QDir>
 #include <QRegularExpression>
 
 namespace {

@@ -1,10 +1,7 @@
 #include "maintenance/arrivingfirm.h"
 
-#include "base/formats.h"
 #include "base/polish.h"
 #include "base/text.h"
-#include "core/firstlines.h"
-#include "core/messages.h"
 #include "core/opendatabase.h"
 #include "core/requiredvalues.h"
 #include "core/typedrows.h"

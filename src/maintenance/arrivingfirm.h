@@ -4,10 +4,8 @@
 #include "firms/libraries.h"
 #include "maintenance/firmcard.h"
 #include <QHash>
-#include <QSet>
 #include <QVariant>
 
-class Database;
 struct TableDef;
 
 /// Firms' books from an archive, on their way into the open database, where other keys can mean the same rows: what

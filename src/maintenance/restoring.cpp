@@ -1,6 +1,5 @@
 #include "maintenance/restoring.h"
 
-#include "base/clock.h"
 #include "base/files.h"
 #include "base/folders.h"
 #include "base/formats.h"
@@ -38,7 +37,6 @@
 #include "maintenance/replacedwork.h"
 #include "maintenance/volumes.h"
 #include "maintenance/zipfile.h"
-#include <QDir>
 #include <QRandomGenerator>
 #include <QScopeGuard>
 

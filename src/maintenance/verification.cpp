@@ -2,7 +2,6 @@
 
 #include "base/clock.h"
 #include "base/files.h"
-#include "base/folders.h"
 #include "core/condmessages.h"
 #include "core/exceptions.h"
 #include "core/opendatabase.h"

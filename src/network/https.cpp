@@ -7,7 +7,6 @@
 #include <QNetworkAccessManager>
 #include <QNetworkProxy>
 #include <QTimer>
-#include <QUrl>
 
 namespace {
 

@@ -6,7 +6,6 @@
 #include "core/typedrows.h"
 #include "currencies/currencies.h"
 #include "data/codes.h"
-#include "data/dm.h"
 #include "engine/condition.h"
 #include "payments/bookedpayments.h"
 #include <set>

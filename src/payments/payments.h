@@ -2,7 +2,6 @@
 
 #include "base/exchange.h"
 #include <QDate>
-#include <functional>
 #include <optional>
 #include <vector>
 

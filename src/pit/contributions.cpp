@@ -1,7 +1,6 @@
 #include "pit/contributions.h"
 
 #include "base/dates.h"
-#include "core/opendatabase.h"
 #include "data/parameters.h"
 #include "pit/sources.h"
 #include "pit/zusregister.h"

@@ -10,7 +10,6 @@
 #include "firms/dtmowners.h"
 #include "firms/firmfiles.h"
 #include "pit/annual.h"
-#include "pit/zusregister.h"
 #include <QScopeGuard>
 #include <QScopedValueRollback>
 

@@ -1,7 +1,6 @@
 #include "pit/ownerletters.h"
 
 #include "core/session.h"
-#include "data/dm.h"
 #include "data/taxpayer.h"
 #include "pit/dtmpit.h"
 #include "templates/documents.h"

@@ -5,7 +5,6 @@
 #include "data/parameters.h"
 #include "pit/annual.h"
 #include "pit/taxyear.h"
-#include <QFileInfo>
 #include <set>
 
 namespace {

@@ -2,7 +2,6 @@
 
 #include "base/dates.h"
 #include "core/detailrows.h"
-#include "core/opendatabase.h"
 #include "data/taxpayer.h"
 #include "pit/taxyear.h"
 

@@ -11,7 +11,6 @@
 #include "engine/catalogue.h"
 #include "entries/storedrows.h"
 #include "firms/firmfiles.h"
-#include "pit/zusregister.h"
 #include <algorithm>
 #include <set>
 #include <span>

@@ -1,7 +1,6 @@
 // What users are told, or asked, of a year beside its amounts.
 
 #include "base/dates.h"
-#include "base/formats.h"
 #include "core/condmessages.h"
 #include "core/messages.h"
 #include "core/opendatabase.h"

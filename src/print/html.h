@@ -1,7 +1,6 @@
 #pragma once
 
 #include "base/currency.h"
-#include <QDate>
 #include <QString>
 #include <QVariant>
 

@@ -3,7 +3,6 @@
 #include "print/settings.h"
 #include <QMarginsF>
 #include <QSizeF>
-#include <QStringList>
 #include <QTemporaryDir>
 #include <functional>
 #include <memory>

@@ -2,7 +2,6 @@
 
 #include "base/exchange.h"
 #include <QDate>
-#include <QVariant>
 #include <vector>
 
 /// A row of PLATNOSC with what its document says of it: an instalment, open or paid, or a payment that no document

@@ -1,6 +1,5 @@
 #include "settlements/letters.h"
 
-#include <QHash>
 #include <algorithm>
 #include <map>
 #include <set>
@@ -101,7 +100,6 @@ std::optional<LetterLine> lineFor(const SettlementItem &item, const LetterTerms 
             return {};
         line.amount = item.paid.foreign;
         line.paidOn = item.paidOn;
-        line.otherPayment = item.setOff;
         line.otherNumber = partner->second->number;
         line.otherIssued = partner->second->issued;
         return line;

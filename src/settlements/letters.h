@@ -27,7 +27,6 @@ struct LetterLine {
     QString rates; ///< "13; 8": the yearly rates over these days
     Currency interest;
     // Of a compensation: the other side's document.
-    int otherPayment = 0;
     QString otherNumber;
     QDate otherIssued;
 

@@ -1,7 +1,6 @@
 #pragma once
 
 #include "tax/incometax.h"
-#include <vector>
 
 // What owners will pay next year by the scale and at 19 %, reckoned from what they earned.
 

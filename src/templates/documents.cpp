@@ -5,7 +5,6 @@
 #include "base/polish.h"
 #include "core/session.h"
 #include "core/settings.h"
-#include "core/sharedfiles.h"
 #include "templates/datagroups.h"
 
 namespace {

@@ -11,7 +11,6 @@
 #include "data/vatmodes.h"
 #include "engine/catalogue.h"
 #include "transfers/accountforms.h"
-#include "transfers/earliertransfers.h"
 #include "transfers/payeeaccounts.h"
 #include "transfers/przdm.h"
 

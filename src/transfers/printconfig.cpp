@@ -1,12 +1,10 @@
 #include "transfers/printconfig.h"
 
-#include "core/opendatabase.h"
 #include "core/session.h"
 #include "core/settings.h"
 #include "core/sharedfiles.h"
 #include "core/typedrows.h"
 #include "transfers/accountforms.h"
-#include <QDir>
 
 namespace {
 

@@ -1,7 +1,6 @@
 #include "base/formats.h"
 #include "core/condmessages.h"
 #include "core/exceptions.h"
-#include "core/firstlines.h"
 #include "core/latestday.h"
 #include "core/messages.h"
 #include "core/remembered.h"
@@ -23,8 +22,6 @@
 // transaction.
 
 namespace {
-
-// Numbers of messages that can be switched off; each opening shows them again.
 
 /// The share of taxed sales that each open declaration takes. A question is asked once, however many of them it is
 /// about.

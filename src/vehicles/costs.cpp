@@ -1,7 +1,6 @@
 #include "vehicles/costs.h"
 
 #include <algorithm>
-#include <cmath>
 
 void settleFrom(VehicleYear &year, int month)
 {

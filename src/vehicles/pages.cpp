@@ -2,7 +2,6 @@
 
 #include "base/formats.h"
 #include "base/yearmonth.h"
-#include "core/opendatabase.h"
 #include "core/progress.h"
 #include "core/session.h"
 #include "core/typedrows.h"

@@ -2,7 +2,6 @@
 
 #include "base/dates.h"
 #include "base/formats.h"
-#include "core/detailrows.h"
 #include "core/fieldhelpers.h"
 #include "core/messages.h"
 #include "core/requiredvalues.h"
@@ -11,8 +10,6 @@
 #include "data/parameters.h"
 #include "vehicles/records.h"
 #include <QScopedValueRollback>
-#include <algorithm>
-#include <array>
 
 static const char otherLength[] = "Długość trasy nie zgadza się z różnicą stanów licznika";
 

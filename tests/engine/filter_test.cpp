@@ -97,8 +97,8 @@ TEST(Filter, LayersHoldWhateverTheTextSays)
     entries.setSqlLayer("window", "");
     EXPECT_EQ(entries.recordCount(), 4);
     entries.setIndexFieldNames("Lp");
-    entries.setRange({2}, {5});
+    entries.setSqlLayer("window", "\"Lp\" BETWEEN ? AND ?", {2, 5});
     EXPECT_EQ(entries.recordCount(), 2);
-    entries.cancelRange();
+    entries.setSqlLayer("window", "");
     EXPECT_EQ(entries.recordCount(), 4);
 }

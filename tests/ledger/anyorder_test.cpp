@@ -74,7 +74,7 @@ struct AnyOrder : BooksTest {
     void pay()
     {
         auto &payments = dataModule<TdtmPlatnosc>();
-        payments.ChangePayments(ledger.details.DocumentToPay(), [&](const Payments &rows) -> Settlement {
+        payments.ChangePayments(payments.CurrentDocument(), [&](const Payments &rows) -> Settlement {
             const auto open = std::ranges::find_if(rows, &Payment::isOpen);
             if (open == rows.end())
                 return {rows, {}};

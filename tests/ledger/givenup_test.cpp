@@ -78,8 +78,7 @@ TEST_F(GivenUpEntries, AnEntryIsNotGivenUpOnceAPaymentWasTakenOff)
     storeUncounted(R"(UPDATE firm."PLATNOSC" SET "@IKP"=5,"Paid"=123,"PaidWaluta"=123,"Data"='2014-03-05')");
     entries.edit();
     auto &payments = dataModule<TdtmPlatnosc>();
-    payments.DetachPayment(ledger.details.DocumentToPay(),
-                           int(payments.PaymentsOf(ledger.details.DocumentToPay())[0].id));
+    payments.DetachPayment(payments.CurrentDocument(), int(payments.PaymentsOf(payments.CurrentDocument())[0].id));
     EXPECT_THROW(entries.cancel(), Error);
     entries.post();
     EXPECT_EQ(stored(R"(SELECT "@IDoc","ToPay","Paid","@IKP" FROM firm."PLATNOSC" ORDER BY "@I")"),

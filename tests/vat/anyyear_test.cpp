@@ -98,13 +98,13 @@ struct AnyYear : BooksTest, testing::WithParamInterface<int> {
             entries.post();
             break;
         default:
-            dataModule<TdtmPlatnosc>().ChangePayments(
-                ledger.details.DocumentToPay(), [&](const Payments &rows) -> Settlement {
-                    const auto open = std::ranges::find_if(rows, &Payment::isOpen);
-                    if (open == rows.end())
-                        return {rows, {}};
-                    return payInstalment(rows, open->id, open->toPay.foreign.share(1 + number(3), 3, 2), {1}, day(), 2);
-                });
+            auto &payments = dataModule<TdtmPlatnosc>();
+            payments.ChangePayments(payments.CurrentDocument(), [&](const Payments &rows) -> Settlement {
+                const auto open = std::ranges::find_if(rows, &Payment::isOpen);
+                if (open == rows.end())
+                    return {rows, {}};
+                return payInstalment(rows, open->id, open->toPay.foreign.share(1 + number(3), 3, 2), {1}, day(), 2);
+            });
             entries.refresh();
         }
     }

@@ -3,7 +3,6 @@
 #include "assets/forms/assetforms_p.h"
 
 #include "core/fieldhelpers.h"
-#include "core/opendatabase.h"
 #include "templates/documents.h"
 
 using enum OperationKind;

@@ -1,5 +1,4 @@
 #include "assets/pages/assetpages.h"
-#include "base/formats.h"
 #include "base/polish.h"
 #include "core/qztable.h"
 #include "core/session.h"

@@ -1,6 +1,5 @@
 #include "assets/windows/dictionaries.h"
 
-#include "assets/srdm.h"
 #include "banks/windows/banks.h"
 #include "contractors/windows/kontrakt.h"
 #include "core/typedrows.h"

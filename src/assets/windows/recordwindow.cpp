@@ -4,7 +4,6 @@
 #include "contractors/windows/kontrah.h"
 #include "ui/controls/entryparts.h"
 #include "ui/controls/lookupcombo.h"
-#include "ui/windows/registry.h"
 
 // --- Documents
 

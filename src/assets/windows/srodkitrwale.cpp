@@ -4,10 +4,8 @@
 #include "assets/pages/assetpages.h"
 #include "assets/windows/dictionaries.h"
 #include "assets/windows/writeoffdialogs.h"
-#include "base/polish.h"
 #include "contractors/windows/kontrah.h"
 #include "core/fieldhelpers.h"
-#include "core/opendatabase.h"
 #include "core/session.h"
 #include "core/settings.h"
 #include "data/dm.h"
@@ -20,12 +18,10 @@
 #include "ui/windows/offerrows.h"
 #include "ui/windows/registry.h"
 #include "ui/windows/statuspanels.h"
-#include <QComboBox>
 #include <QGridLayout>
 #include <QLabel>
 #include <QLineEdit>
 #include <QMenu>
-#include <QTabWidget>
 #include <span>
 
 TfrmST::TfrmST(QWidget *parent)

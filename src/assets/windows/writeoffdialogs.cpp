@@ -1,13 +1,11 @@
 #include "assets/windows/writeoffdialogs.h"
 
 #include "assets/writeoffquestions.h"
-#include "base/polish.h"
 #include "core/messages.h"
 #include "ui/controls/radiobox.h"
 #include "ui/dialogs/okcancel.h"
 #include <QDialog>
 #include <QLabel>
-#include <QPushButton>
 #include <QVBoxLayout>
 
 /// The place of the chosen text; -1 when it was given up.

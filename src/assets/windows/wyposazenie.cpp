@@ -2,18 +2,14 @@
 
 #include "assets/pages/assetpages.h"
 #include "assets/windows/dictionaries.h"
-#include "base/polish.h"
 #include "contractors/windows/kontrah.h"
-#include "core/settings.h"
 #include "ui/controls/controllooks.h"
 #include "ui/controls/entryparts.h"
 #include "ui/controls/guarded.h"
 #include "ui/windows/offerrows.h"
 #include "ui/windows/statuspanels.h"
-#include <QComboBox>
 #include <QKeyEvent>
 #include <QMenu>
-#include <QTabWidget>
 
 TfrmWYP::TfrmWYP(QWidget *parent) : TLPRForm(parent), m_filter("@IGrupa", {"Użytkowany", "Nieużytkowany"})
 {

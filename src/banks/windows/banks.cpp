@@ -11,7 +11,6 @@
 #include <QFormLayout>
 #include <QLabel>
 #include <QMenu>
-#include <QTabBar>
 #include <QTabWidget>
 
 QAction *addLibraryButton(TLForm &window, const QString &text, void (*update)(const LibrarySource &))

@@ -4,7 +4,6 @@
 #include "base/clock.h"
 #include "cash/statements/currencycodes.h"
 #include "contractors/kdm.h"
-#include "core/messages.h"
 #include "data/dm.h"
 
 /// Stands on the contractor that is meant; false when there is none.

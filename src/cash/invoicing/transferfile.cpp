@@ -1,151 +1,12 @@
-#include "cash/invoicing/transferfile.h"
+#include "cash/invoicing/transferfile_p.h"
 
 #include "base/errors.h"
 #include "base/text.h"
 #include "cash/statements/filelines.h"
-#include <span>
 
 namespace {
 
-enum class Kind {
-    Text,
-    Lines, ///< a text with line breaks
-    Integer,
-    Key, ///< of a row there; what is no number counts as none
-    Amount,
-    Rate, ///< four decimals
-    Day,
-    Moment, ///< a day with its time
-    Flag,
-    Mark, ///< "X"
-    Choice, ///< one of `choices`, by its number
-};
-
-struct TransferField {
-    const char *name;
-    Kind kind = Kind::Text;
-    QStringList choices = {};
-};
-using TransferFields = std::vector<TransferField>;
-
-const TransferFields reportFields{
-    {"Rodzaj", Kind::Choice, {"Kasa", "Bank"}},
-    {"Kasa"},
-    {"Rachunek"},
-    {"Konto"}, // of a cash desk: its long name
-    {"Uklad"},
-    {"Pierwszy", Kind::Integer},
-    {"Wroku", Kind::Integer},
-    {"Wmiesiacu", Kind::Integer},
-    {"Forma"},
-    {"Waluta"},
-    {"UkladKP"},
-    {"PierwszyKP", Kind::Integer},
-    {"WrokuKP", Kind::Integer},
-    {"WmiesiacuKP", Kind::Integer},
-    {"UkladKW"},
-    {"PierwszyKW", Kind::Integer},
-    {"WrokuKW", Kind::Integer},
-    {"WmiesiacuKW", Kind::Integer},
-    {"@Nr", Kind::Integer},
-    {"@Uklad"},
-    {"@AutoUklad", Kind::Flag},
-    {"Od", Kind::Moment},
-    {"Do", Kind::Moment},
-    {"Sporzadzil"},
-    {"Sprawdzil"},
-    {"Uwagi", Kind::Lines},
-    {"Notatki", Kind::Lines},
-    {"Obrot_WN", Kind::Amount},
-    {"Obrot_MA", Kind::Amount},
-    {"Saldo", Kind::Amount},
-    {"Stan", Kind::Amount},
-    {"Ile_kp", Kind::Integer},
-    {"Ile_kw", Kind::Integer},
-    {"Ile_inny", Kind::Integer},
-    {"KpOd"},
-    {"KpDo"},
-    {"KwOd"},
-    {"KwDo"},
-    {"Closed", Kind::Mark},
-    {"Obrot_WN_wal", Kind::Amount},
-    {"Obrot_MA_wal", Kind::Amount},
-    {"SaldoWaluta", Kind::Amount},
-    {"StanWaluta", Kind::Amount},
-    {"Prefix"},
-    {"Swift"},
-    {"DivideIntoUsers", Kind::Flag},
-    {"F7Faktury", Kind::Integer},
-    {"UserSymbol"},
-};
-
-const TransferFields itemFields{
-    {"Rodzaj", Kind::Choice, {"KP", "KW", "Inny"}},
-    {"RodzajKonta", Kind::Choice, {"Odbiorcy", "Dostawcy", "Określ w pozycjach"}},
-    {"@Nr", Kind::Integer},
-    {"@Uklad"},
-    {"@AutoUklad", Kind::Flag},
-    {"@NrInny"},
-    {"Data", Kind::Moment},
-    {"Skrot"},
-    {"Nip"},
-    {"Dane", Kind::Lines},
-    {"Osoba"},
-    {"Opis1"},
-    {"Opis2", Kind::Lines},
-    {"Obrot_WN", Kind::Amount},
-    {"Obrot_MA", Kind::Amount},
-    {"Liczba_pozycji", Kind::Integer},
-    {"Uwagi", Kind::Lines},
-    {"Notatki", Kind::Lines},
-    {"@Prg", Kind::Flag},
-    {"Obrot_WN_waluta", Kind::Amount},
-    {"Obrot_MA_waluta", Kind::Amount},
-    {"Kurs", Kind::Rate},
-    {"WalutaKontrahenta"},
-    {"Odbiorca", Kind::Flag},
-    {"Dostawca", Kind::Flag},
-    {"Inny", Kind::Flag},
-    {"KontoOdbiorcy"},
-    {"KontoDostawcy"},
-    {"WalutaR"},
-    {"Kraj"},
-};
-
-/// Also of what stays open.
-const TransferFields paymentFields{
-    {"Rodzaj", Kind::Choice, {"Wn (+)", "Ma (-)"}},
-    {"ToPay", Kind::Amount},
-    {"Termin", Kind::Day},
-    {"Paid", Kind::Amount},
-    {"Data", Kind::Day},
-    {"Forma"},
-    {"KP"},
-    {"Nr_faktury"},
-    {"Konto"},
-    {"Kompensata", Kind::Flag},
-    {"@IFakt", Kind::Integer},
-    {"@IPz", Kind::Integer},
-    {"DataW", Kind::Day},
-    {""},
-    {"@IDoc1", Kind::Integer},
-    {"@PaidWaluta", Kind::Amount},
-    {"@Data", Kind::Day},
-    {"@Forma"},
-    {"@KP"},
-    {"Kurs", Kind::Rate},
-    {"@Kurs", Kind::Rate},
-    {"ToPayWaluta", Kind::Amount},
-    {"PaidWaluta", Kind::Amount},
-    {"RoznicaKurs", Kind::Amount},
-    {"WalutaToPay"},
-    {"ToPayKurs", Kind::Rate},
-    {"PaidWalutaKP", Kind::Amount},
-    {"@ImportI", Kind::Key},
-    {"@ImportIKomp", Kind::Key},
-};
-
-const QDate noDay(1899, 12, 30);
+using namespace transferfile;
 
 QVariant valueIn(const FileLine &line, const TransferField &field, const QString &text)
 {
@@ -189,37 +50,6 @@ QVariant valueIn(const FileLine &line, const TransferField &field, const QString
     return {};
 }
 
-QString textOf(const TransferField &field, const RowValue &value)
-{
-    if (field.kind == Kind::Day && value.isNull())
-        return noDay.toString("dd-MM-yyyy");
-    if (value.isNull() && field.kind != Kind::Flag)
-        return {};
-    switch (field.kind) {
-    case Kind::Text:
-    case Kind::Lines:
-        return EncodeLineBreaks(value.asString()).replace(u';', u',');
-    case Kind::Flag:
-        return BoolToTakNie(value.asBoolean());
-    case Kind::Mark:
-        return value.asInteger() == 1 ? "X" : "";
-    case Kind::Choice:
-        return field.choices.value(value.asInteger());
-    case Kind::Integer:
-    case Kind::Key:
-        return QString::number(value.asInteger());
-    case Kind::Amount:
-        return value.asCurrency().toString();
-    case Kind::Rate:
-        return value.asCurrency().isZero() ? "0" : value.asCurrency().toString(4);
-    case Kind::Day:
-        return value.asDate().toString("dd-MM-yyyy");
-    case Kind::Moment:
-        return value.value().toDateTime().toString("dd-MM-yyyy HH:mm");
-    }
-    return {};
-}
-
 Row rowIn(const FileLine &line, const TransferFields &fields)
 {
     const QStringList texts = closedFields(line, u';', int(fields.size()) + 1);
@@ -228,14 +58,6 @@ Row rowIn(const FileLine &line, const TransferFields &fields)
         if (*fields[i].name)
             row.set(fields[i].name, valueIn(line, fields[i], texts[qsizetype(i) + 1]));
     return row;
-}
-
-QString lineOf(const QString &marker, const TransferFields &fields, const Row &row)
-{
-    QString line = marker + ';';
-    for (const TransferField &field : fields)
-        line += (*field.name ? textOf(field, row[field.name]) : QString()) + ';';
-    return line + "\r\n";
 }
 
 /// Puts one line where it belongs. What it must follow has to be there.
@@ -295,21 +117,4 @@ TransferFile readTransferFile(const QByteArray &bytes)
         file.reports.erase(cut, file.reports.end());
     }
     return file;
-}
-
-QByteArray writeTransferFile(const std::vector<TransferReport> &reports)
-{
-    QString text;
-    for (const TransferReport &report : reports) {
-        text += lineOf("*KB", reportFields, report.row);
-        for (const TransferItem &item : report.items) {
-            text += lineOf("KP", itemFields, item.row);
-            for (const TransferPayment &payment : item.payments) {
-                text += lineOf("KPPoz", paymentFields, payment.settled);
-                for (const Row &open : payment.open)
-                    text += lineOf("Platnosc", paymentFields, open);
-            }
-        }
-    }
-    return encodeWin1250(text);
 }

@@ -7,7 +7,7 @@
 
 // Reports of cash desks and bank accounts as the invoicing program hands them on: a report, its items, the payments
 // that each of them settles, and what their documents ask for after that. The rows name their values as the tables here
-// do; transferfile.cpp lists them.
+// do; transferfile_p.h lists them.
 
 struct TransferPayment {
     Row settled;
@@ -34,5 +34,3 @@ struct TransferFile {
 };
 
 TransferFile readTransferFile(const QByteArray &bytes);
-/// Every value that a row has. A ";" in a text becomes ",", because it would end the field.
-QByteArray writeTransferFile(const std::vector<TransferReport> &reports);

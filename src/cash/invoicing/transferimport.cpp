@@ -5,7 +5,6 @@
 #include "base/files.h"
 #include "base/formats.h"
 #include "base/plurals.h"
-#include "cash/invoicing/transfercontractors.h"
 #include "cash/statements/currencycodes.h"
 #include "cash/statements/paymentwriter.h"
 #include "core/condmessages.h"
@@ -14,7 +13,6 @@
 #include "core/numbering.h"
 #include "core/session.h"
 #include "currencies/currencies.h"
-#include "data/dm.h"
 #include "engine/othercomputers.h"
 #include "payments/dtmplatnosc.h"
 #include <map>

@@ -2,7 +2,6 @@
 
 #include "base/files.h"
 #include "base/formats.h"
-#include "base/text.h"
 #include "cash/dtmkasa.h"
 #include "cash/importcontractor.h"
 #include "cash/statements/payers.h"

@@ -37,7 +37,6 @@
 #include <QKeyEvent>
 #include <QLabel>
 #include <QMenu>
-#include <QTabWidget>
 
 static const QStringList reportKinds{"K - Raport kasowy", "B - Raport bankowy"};
 

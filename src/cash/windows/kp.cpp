@@ -37,7 +37,6 @@
 #include <QLabel>
 #include <QMenu>
 #include <QPushButton>
-#include <QTabWidget>
 
 /// By the kind of the report.
 static QStringList kindNames(bool ofBank)
@@ -130,9 +129,7 @@ QWidget *TfrmKP::makeCurrencies()
         auto *line = new QHBoxLayout(box);
         line->setContentsMargins({});
         for (const auto &[text, control] : controls) {
-            auto *label = new QLabel(text);
-            label->setBuddy(control);
-            line->addWidget(label);
+            line->addWidget(labelFor(text, control));
             line->addWidget(control);
         }
         row->addWidget(box);

@@ -8,7 +8,6 @@ class DetailsBox;
 class NumberBox;
 class QAction;
 class QCheckBox;
-class QLabel;
 class QTabWidget;
 
 /// The items of the current report, each with the payments that it makes.

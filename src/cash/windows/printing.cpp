@@ -6,7 +6,6 @@
 #include "core/session.h"
 #include "core/settings.h"
 #include "core/tablehelpers.h"
-#include "data/dm.h"
 #include "ui/controls/radiobox.h"
 #include "ui/dialogs/paneldialog.h"
 #include <QLabel>

@@ -27,7 +27,6 @@
 #include "ui/windows/registry.h"
 #include "ui/windows/statuspanels.h"
 #include <QApplication>
-#include <QBoxLayout>
 #include <QElapsedTimer>
 #include <QFormLayout>
 #include <QKeyEvent>
@@ -35,8 +34,6 @@
 #include <QMenu>
 #include <QPushButton>
 #include <QScopedValueRollback>
-#include <QTabBar>
-#include <QTabWidget>
 
 namespace {
 
@@ -201,8 +198,7 @@ QWidget *TfrmKontrah::makePaymentPage()
     m_currency->MayClear = false;
     m_currency->OnKartotekaClick = pickIn<TfrmWaluty>;
     m_currency->setToolTip("Waluta nowych dokumentów tego kontrahenta");
-    m_currencyLabel = new QLabel("&Waluta");
-    m_currencyLabel->setBuddy(m_currency);
+    m_currencyLabel = labelFor("&Waluta", m_currency);
     auto *bank = new QzDBLookupComboBox(Source, "BankNazwa");
     bank->setObjectName("BankNazwa");
     offerBanks(*bank);

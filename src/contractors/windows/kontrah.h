@@ -4,7 +4,6 @@
 #include "ui/windows/tlprform.h"
 
 class QLabel;
-class QTabWidget;
 class QzDBLookupComboBox;
 
 /// "Kontrahenci": everybody whom the firm buys from and sells to. Fields of other windows that name a contractor open

@@ -1,7 +1,6 @@
 #pragma once
 
 class QMenu;
-class QWidget;
 
 /// What is printed about contractors: all that their card says, envelopes and labels with their address. For the
 /// highlighted ones, or the current one.

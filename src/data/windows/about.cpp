@@ -2,7 +2,6 @@
 
 #include "base/files.h"
 #include "core/administratorsini.h"
-#include "core/settings.h"
 #include "core/sharedfiles.h"
 #include "network/windows/onlineservice.h"
 #include "ui/controls/guarded.h"

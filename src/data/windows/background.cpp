@@ -44,8 +44,7 @@ TfrmSetTlo::TfrmSetTlo() : m_contrast(new QSlider(Qt::Horizontal)), m_preview(ne
     m_preview->setFixedSize(320, 200);
     m_preview->setFrameShape(QFrame::StyledPanel);
     m_preview->setAlignment(Qt::AlignCenter);
-    auto *contrast = new QLabel("&Kontrast");
-    contrast->setBuddy(m_contrast);
+    QLabel *contrast = labelFor("&Kontrast", m_contrast);
     auto *layout = new QGridLayout(this);
     layout->setContentsMargins({});
     layout->addWidget(m_preview, 0, 0, 1, 2);

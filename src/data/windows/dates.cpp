@@ -45,13 +45,6 @@ TSetDateF::TSetDateF()
     m_date->onChange = [this] { showDay(); };
 }
 
-static QLabel *labelFor(const char *text, QWidget *control)
-{
-    auto *label = new QLabel(text);
-    label->setBuddy(control);
-    return label;
-}
-
 QWidget *TSetDateF::makePeriod()
 {
     for (int month = 1; month <= 12; ++month)

@@ -21,7 +21,6 @@
 #include <QFileDialog>
 #include <QFormLayout>
 #include <QLabel>
-#include <QTabWidget>
 
 static TdtmParam &module()
 {

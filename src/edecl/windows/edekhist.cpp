@@ -6,9 +6,7 @@
 #include "edecl/receiptpage.h"
 #include "ui/controls/guarded.h"
 #include "ui/controls/icons.h"
-#include <QAction>
 #include <QApplication>
-#include <QMenu>
 
 static const QString printCommand = "Drukuj potwierdzenie (UPO)";
 

@@ -123,8 +123,7 @@ TfrmEVatCel::TfrmEVatCel(const DeclarationSubject &subject, const DeclarationOpt
                                          : captions[subject.form]);
     addHelpKey(*this, "645");
 
-    auto *lbUzasadnienie = new QLabel("Uzasadnienie przyczyn korekty deklaracji");
-    lbUzasadnienie->setBuddy(memUzasadnienie);
+    QLabel *lbUzasadnienie = labelFor("Uzasadnienie przyczyn korekty deklaracji", memUzasadnienie);
     memUzasadnienie->setTabChangesFocus(true);
     auto *buttons = new OkCancel(*this, [this] {
         options(); // throws when an amount makes no sense

@@ -1,8 +1,8 @@
 #include "edecl/windows/monthedit.h"
 
 #include "core/session.h"
+#include "ui/controls/guarded.h"
 #include <QHBoxLayout>
-#include <QLabel>
 #include <QSpinBox>
 
 DeclarationMonthEdit::DeclarationMonthEdit(QWidget *parent)
@@ -17,9 +17,7 @@ DeclarationMonthEdit::DeclarationMonthEdit(QWidget *parent)
     auto *row = new QHBoxLayout(this);
     row->setContentsMargins(0, 0, 0, 0);
     for (const auto &[text, edit] : {std::pair("&Miesiąc", m_month), {"&Rok", m_year}}) {
-        auto *label = new QLabel(text);
-        label->setBuddy(edit);
-        row->addWidget(label);
+        row->addWidget(labelFor(text, edit));
         row->addWidget(edit);
     }
     row->addStretch();

@@ -6,7 +6,6 @@
 #include "ui/controls/guarded.h"
 #include "ui/controls/helpkey.h"
 #include "ui/dialogs/okcancel.h"
-#include <QPushButton>
 #include <QVBoxLayout>
 
 TfrmPodpisPDF::TfrmPodpisPDF(QWidget *parent)

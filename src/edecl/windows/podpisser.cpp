@@ -4,14 +4,12 @@
 #include "core/progress.h"
 #include "core/session.h"
 #include "core/settings.h"
-#include "core/sharedfiles.h"
 #include "edecl/windows/certificatebox.h"
 #include "edecl/windows/edekhistdruk.h"
 #include "edecl/windows/filingsahead.h"
 #include "edecl/windows/monthedit.h"
 #include "ui/controls/guarded.h"
 #include "ui/controls/helpkey.h"
-#include <QApplication>
 #include <QCheckBox>
 #include <QLabel>
 #include <QPushButton>

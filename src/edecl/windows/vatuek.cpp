@@ -24,8 +24,7 @@ TfrmVATUEK::TfrmVATUEK(int year, const QList<EuContractorName> &contractors, con
     if (year > 2009)
         addPage("&Usługi", new CorrectionModel(EuTransaction::Service, contractors, rows, this));
 
-    auto *label = new QLabel("&Kolejny numer formularza");
-    label->setBuddy(m_number);
+    QLabel *label = labelFor("&Kolejny numer formularza", m_number);
     auto *numbers = new QHBoxLayout;
     for (QWidget *part : std::initializer_list<QWidget *>{label, m_number, new QLabel("/"), m_numberYear})
         numbers->addWidget(part);

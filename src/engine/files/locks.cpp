@@ -7,7 +7,6 @@
 #include <ctime>
 #include <fcntl.h>
 #include <unistd.h>
-#include <utility>
 
 static constexpr int seatsAtMost = 250;
 static constexpr int nameSize = 64;

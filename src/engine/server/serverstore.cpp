@@ -5,7 +5,6 @@
 #include "engine/foldertables.h"
 #include "engine/server/serverfolder.h"
 #include "engine/server/serverlocks.h"
-#include "engine/server/servertables.h"
 #include "engine/server/serverwait.h"
 #include <QRegularExpression>
 #include <QUrl>

@@ -6,6 +6,7 @@
 #include "templates/documents.h"
 #include "ui/controls/dbcontrols.h"
 #include "ui/controls/entryparts.h"
+#include "ui/controls/guarded.h"
 #include "ui/controls/icons.h"
 #include "ui/controls/lookupcombo.h"
 #include "ui/controls/namescombo.h"
@@ -20,18 +21,10 @@
 #include <QLabel>
 #include <QRegularExpression>
 #include <QStackedWidget>
-#include <QTabWidget>
 
 static constexpr int bankReport = 751; ///< the printout
 
 namespace {
-
-QLabel *labelOf(QWidget *control, const QString &text)
-{
-    auto *label = new QLabel(text);
-    label->setBuddy(control);
-    return label;
-}
 
 /// On a bank's paper the number is one: typed or pasted whole into the box of the country's letters, it goes on in the
 /// one behind it.
@@ -96,7 +89,7 @@ QWidget *TBankAccountsF::makeAccountPage()
     grid->setContentsMargins({});
     const auto add = [&](const EntryField &field, int row, int column, int span = 1) {
         QWidget *control = Fields().make(field);
-        QLabel *label = labelOf(control, field.label);
+        QLabel *label = labelFor(field.label, control);
         grid->addWidget(label, row, column);
         grid->addWidget(control, row, column + 1, 1, span);
         return QList<QWidget *>{label, control};
@@ -111,7 +104,7 @@ QWidget *TBankAccountsF::makeAccountPage()
     QWidget *checkDigits = checkDigitsField(Source, "Lk");
     prefix->setFixedWidth(checkDigits->maximumWidth());
     new NumberGoesOn(*prefix, *account);
-    grid->addWidget(labelOf(account, "&Konto"), 2, 0);
+    grid->addWidget(labelFor("&Konto", account), 2, 0);
     for (QWidget *part : {prefix, account, static_cast<QWidget *>(new QLabel("Lk")), checkDigits})
         number->addWidget(part);
 
@@ -150,7 +143,7 @@ QWidget *TBankAccountsF::makeTransfersPage()
     auto *imports = new QHBoxLayout;
     layout->addLayout(imports);
     auto *import = new NamesCombo(Source, "@SystemImp", ImportSystemNames());
-    imports->addWidget(labelOf(import, "&Import płatności z "));
+    imports->addWidget(labelFor("&Import płatności z ", import));
     imports->addWidget(import, 1);
     return page;
 }
@@ -193,7 +186,7 @@ QWidget *TBankAccountsF::makeNumberingPage()
     m_reportLayout = new QzDBComboBox(Source, "Makieta");
     m_reportLayout->setObjectName("Makieta");
     m_reportLayout->MayClear = false;
-    printing->addWidget(labelOf(m_reportLayout, "Maki&eta"));
+    printing->addWidget(labelFor("Maki&eta", m_reportLayout));
     printing->addWidget(m_reportLayout, 1);
     layout->addLayout(printing);
     layout->addStretch();

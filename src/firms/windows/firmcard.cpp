@@ -1,8 +1,6 @@
 #include "firms/windows/firmcard.h"
 
 #include "banks/windows/banks.h"
-#include "base/polish.h"
-#include "base/text.h"
 #include "core/fieldhelpers.h"
 #include "core/messages.h"
 #include "core/session.h"
@@ -27,7 +25,6 @@
 #include "ui/controls/navigator.h"
 #include "ui/grid/detailsbox.h"
 #include "ui/windows/registry.h"
-#include <QFormLayout>
 #include <QGridLayout>
 #include <QGroupBox>
 #include <QLabel>

@@ -11,11 +11,8 @@
 #include "ui/controls/guarded.h"
 #include "ui/controls/icons.h"
 #include "ui/windows/statuspanels.h"
-#include <QAction>
 #include <QKeyEvent>
 #include <QMenu>
-#include <QPushButton>
-#include <QTabWidget>
 
 QList<OwnerCommand> &ownerCommands()
 {

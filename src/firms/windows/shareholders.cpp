@@ -1,7 +1,6 @@
 #include "firms/windows/shareholders.h"
 
 #include "firms/dtmowners.h"
-#include "ui/controls/entryparts.h"
 #include "ui/controls/icons.h"
 #include "ui/controls/lookupcombo.h"
 #include "ui/controls/navigator.h"

@@ -2,7 +2,6 @@
 #include "html/htmlpage.h"
 #include <QCommandLineParser>
 #include <QGuiApplication>
-#include <QImage>
 #include <QTextStream>
 
 int main(int argc, char **argv)

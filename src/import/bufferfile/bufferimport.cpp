@@ -9,7 +9,6 @@
 #include "core/messages.h"
 #include "core/opendatabase.h"
 #include "core/session.h"
-#include "data/dm.h"
 #include "data/prefilled.h"
 #include "engine/table.h"
 #include "entries/vatperiods.h"

@@ -3,7 +3,6 @@
 #include <QStringList>
 #include <QVariant>
 #include <functional>
-#include <memory>
 
 /// A row of another program's database; columns are found in any case.
 class VendorRow {

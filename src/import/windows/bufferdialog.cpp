@@ -29,8 +29,7 @@ BufferDialog::BufferDialog(const QString &title, const QString &text, const QStr
     heading->setStyleSheet("font-weight: bold");
     edtKatalog->setObjectName("edtKatalog");
     edtKatalog->setMinimumWidth(fontMetrics().averageCharWidth() * 50);
-    auto *caption = new QLabel("P&lik buforowy");
-    caption->setBuddy(edtKatalog);
+    QLabel *caption = labelFor("P&lik buforowy", edtKatalog);
     QPushButton *browse = commandButton("...", [this] {
         if (const QString chosen = chooseFile(); !chosen.isEmpty())
             edtKatalog->setText(chosen);

@@ -34,7 +34,6 @@
 #include <QMenu>
 #include <QPlainTextEdit>
 #include <QPushButton>
-#include <QTabWidget>
 
 static constexpr int textsOfInternalDocuments = 28; ///< in the library
 

@@ -1,6 +1,5 @@
 #include "internal/windows/ksieguj.h"
 
-#include "ui/controls/entryparts.h"
 #include "ui/controls/icons.h"
 #include "ui/dialogs/paneldialog.h"
 #include <QGroupBox>

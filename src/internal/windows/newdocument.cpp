@@ -11,6 +11,7 @@
 #include "internal/generators.h"
 #include "internal/windows/dw.h"
 #include "ui/controls/dateedit.h"
+#include "ui/controls/guarded.h"
 #include "ui/controls/icons.h"
 #include "ui/dialogs/paneldialog.h"
 #include "ui/windows/registry.h"
@@ -18,7 +19,6 @@
 #include <QFormLayout>
 #include <QGroupBox>
 #include <QHBoxLayout>
-#include <QLabel>
 #include <QPushButton>
 #include <QScopeGuard>
 
@@ -118,9 +118,7 @@ std::optional<DocumentPeriod> askForPeriod(const NewDocument &document, QWidget 
     auto *period = new QGroupBox("Za okres");
     auto *dates = new QHBoxLayout(period);
     for (const auto &[text, edit] : {std::pair{"&od", from}, {"&do", to}}) {
-        auto *label = new QLabel(text);
-        label->setBuddy(edit);
-        dates->addWidget(label);
+        dates->addWidget(labelFor(text, edit));
         dates->addWidget(edit);
     }
     if (document.byMonths) {

@@ -3,12 +3,10 @@
 #include "base/plurals.h"
 #include "base/polish.h"
 #include "core/messages.h"
-#include "core/progress.h"
 #include "core/session.h"
 #include "core/typedrows.h"
 #include "ledger/dtmksiega.h"
 #include "ui/windows/windowmenus.h"
-#include <QMenu>
 
 static const char highlightText[] = "Podświetl wpisy w księdze";
 static const char highlightHint[] = "Podświetla w księdze wszystkie wpisy zawierające aktualnie podświetlone pozycje";

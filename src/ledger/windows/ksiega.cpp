@@ -4,7 +4,6 @@
 #include "base/polish.h"
 #include "core/messages.h"
 #include "core/typedrows.h"
-#include "data/dm.h"
 #include "entries/advances.h"
 #include "ledger/dtmksiega.h"
 #include "ledger/messages.h"
@@ -21,10 +20,8 @@
 #include "ui/controls/guarded.h"
 #include "ui/windows/registry.h"
 #include "ui/windows/windowmenus.h"
-#include <QAction>
 #include <QBoxLayout>
 #include <QMenu>
-#include <QTabWidget>
 
 namespace {
 

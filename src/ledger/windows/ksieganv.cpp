@@ -30,7 +30,6 @@
 #include "ui/controls/navigator.h"
 #include "ui/windows/registry.h"
 #include "ui/windows/statuspanels.h"
-#include <QBoxLayout>
 #include <QFormLayout>
 #include <QKeyEvent>
 #include <QMenu>

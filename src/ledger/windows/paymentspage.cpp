@@ -129,8 +129,7 @@ QWidget *PaymentsPage::makeTerms()
     m_days = new DaysEdit(m_entry);
     m_days->setToolTip("Dni od daty wystawienia");
     for (const auto &[text, control] : {std::pair<const char *, QWidget *>{"T&ermin", m_due}, {"Dni", m_days}}) {
-        auto *label = new QLabel(text);
-        label->setBuddy(control);
+        QLabel *label = labelFor(text, control);
         label->setMinimumWidth(label->sizeHint().width() + 2); // Qt reckons too little with an underlined letter
         layout->addWidget(label);
         layout->addWidget(control);

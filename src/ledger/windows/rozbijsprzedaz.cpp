@@ -58,9 +58,7 @@ TfrmRozbijSprzedaz::TfrmRozbijSprzedaz(TdtmKsiega &ledger)
     auto *layout = new QFormLayout(this);
     layout->setContentsMargins({});
     layout->addRow(new QLabel("ROZBICIE SPRZEDAŻY BEZRACHUNKOWEJ WG STRUKTURY ZAKUPÓW"));
-    auto *from = new QLabel("&Okres od");
-    from->setBuddy(m_from);
-    layout->addRow(from, period);
+    layout->addRow(labelFor("&Okres od", m_from), period);
     layout->addRow("&Sprzedaż brutto", m_takings);
     layout->addRow(m_marks);
     layout->addRow(grid);

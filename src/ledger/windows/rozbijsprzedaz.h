@@ -5,9 +5,7 @@
 #include <QWidget>
 
 class CalcEdit;
-class PanelDialog;
 class PositionMarks;
-class QPushButton;
 class QzDateEdit;
 class TdtmKsiega;
 

@@ -8,7 +8,6 @@
 #include "ui/controls/entryparts.h"
 #include "ui/controls/radiobox.h"
 #include "ui/dialogs/paneldialog.h"
-#include <QBoxLayout>
 #include <QFormLayout>
 #include <QScopedValueRollback>
 

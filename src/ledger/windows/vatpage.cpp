@@ -10,7 +10,6 @@
 #include "ui/controls/navigator.h"
 #include <QBoxLayout>
 #include <QCheckBox>
-#include <QLabel>
 
 VatPage::VatPage(TdtmKsiega &ledger, DataSource &entry)
     : DetailsBox({}, ledger.tblKsgVat, {}), m_ledger(ledger),
@@ -24,9 +23,7 @@ VatPage::VatPage(TdtmKsiega &ledger, DataSource &entry)
     auto *line = new QHBoxLayout;
     for (const auto &[text, control] :
          {std::pair<const char *, QWidget *>{"Ki&edy", m_mode}, {"Data całkowitego rozliczenia", m_settled}}) {
-        auto *label = new QLabel(text);
-        label->setBuddy(control);
-        line->addWidget(label);
+        line->addWidget(labelFor(text, control));
         line->addWidget(control);
     }
     line->addStretch();

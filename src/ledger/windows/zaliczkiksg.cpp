@@ -13,7 +13,6 @@
 #include "ui/windows/windowmenus.h"
 #include <QAction>
 #include <QCheckBox>
-#include <QMenu>
 
 static const char finalInvoice[] = "Faktura końcowa";
 

@@ -1,7 +1,6 @@
 #include "ledger/windows/zdarzenie.h"
 
 #include "contractors/windows/kontrakt.h"
-#include "core/session.h"
 #include "data/dm.h"
 #include "data/vatmodes.h"
 #include "ledger/dtmksiega.h"
@@ -14,7 +13,6 @@
 #include <QFormLayout>
 #include <QGroupBox>
 #include <QKeyEvent>
-#include <QSignalBlocker>
 
 static Choices vatRates() ///< in the order of the lists
 {

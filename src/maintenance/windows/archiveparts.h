@@ -3,7 +3,6 @@
 #include "maintenance/archiveinfo.h"
 #include <QGroupBox>
 
-class QLineEdit;
 class QListWidget;
 
 /// "Zawartość archiwum": which parts the user wants. All are ticked at first.

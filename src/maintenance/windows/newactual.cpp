@@ -7,7 +7,6 @@
 #include "core/firstlines.h"
 #include "core/messages.h"
 #include "core/session.h"
-#include "core/typedrows.h"
 #include "database/databasefolder.h"
 #include "import/windows/conversionuser.h"
 #include "maintenance/replaceddata.h"

@@ -1,7 +1,6 @@
 #include "maintenance/windows/newarchiv.h"
 
 #include "base/clock.h"
-#include "base/files.h"
 #include "base/folders.h"
 #include "base/polish.h"
 #include "core/exceptions.h"
@@ -19,7 +18,6 @@
 #include <QComboBox>
 #include <QFileDialog>
 #include <QFormLayout>
-#include <QLabel>
 #include <QLineEdit>
 #include <QPlainTextEdit>
 #include <QPushButton>

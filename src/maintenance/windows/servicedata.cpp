@@ -147,9 +147,8 @@ TfrmSendData::TfrmSendData(QWidget *parent)
     auto *form = new QFormLayout(contact);
     form->addRow("&Imię i nazwisko", ImieNazwisko);
     form->addRow("&Tel.", Telefon);
-    auto *label = new QLabel("&Opis problemu:");
-    label->setBuddy(Problem);
-    for (QWidget *part : QList<QWidget *>{label, Problem, CheckBox1, CheckBox2, kind, contact})
+    for (QWidget *part :
+         QList<QWidget *>{labelFor("&Opis problemu:", Problem), Problem, CheckBox1, CheckBox2, kind, contact})
         m_layout->addWidget(part);
 }
 

@@ -1,7 +1,6 @@
 #include "maintenance/windows/tblmon.h"
 
 #include "base/files.h"
-#include "base/folders.h"
 #include "base/formats.h"
 #include "core/datamodule.h"
 #include "core/session.h"
@@ -12,7 +11,6 @@
 #include "ui/controls/guarded.h"
 #include "ui/windows/statuspanels.h"
 #include "ui/windows/windowprint.h"
-#include <QAction>
 #include <QDeadlineTimer>
 #include <QElapsedTimer>
 #include <QEvent>

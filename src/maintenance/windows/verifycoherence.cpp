@@ -1,6 +1,5 @@
 #include "maintenance/windows/verifycoherence.h"
 
-#include "base/errors.h"
 #include "core/exceptions.h"
 #include "core/messages.h"
 #include "maintenance/windows/vercoherrors.h"

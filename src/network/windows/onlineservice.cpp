@@ -3,7 +3,6 @@
 #include "base/errors.h"
 #include "core/administratorsini.h"
 #include "core/messages.h"
-#include "core/settings.h"
 #include "network/https.h"
 #include "ui/controls/guarded.h"
 #include <QCoreApplication>

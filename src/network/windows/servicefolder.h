@@ -5,7 +5,6 @@
 #include <QString>
 #include <functional>
 
-class QFile;
 class QNetworkReply;
 
 /// This installation's folder on the server of whoever services the program, where data go to and answers come from.

@@ -12,8 +12,6 @@
 #include "ui/windows/windowmenus.h"
 #include <QHBoxLayout>
 #include <QLabel>
-#include <QMenu>
-#include <QMouseEvent>
 #include <QScopedValueRollback>
 #include <QVBoxLayout>
 

@@ -8,14 +8,12 @@
 #include "pit/windows/monthedit.h"
 #include "pit/zusregister.h"
 #include "pit/zusstatement.h"
-#include "ui/controls/guarded.h"
 #include "ui/controls/helpkey.h"
 #include "ui/controls/radiobox.h"
 #include "ui/dialogs/okcancel.h"
 #include <QCheckBox>
 #include <QFormLayout>
 #include <QHBoxLayout>
-#include <QPushButton>
 
 static const QString section = "SkladkiZUSWydruk";
 enum { AllOwners, CurrentOwnerOnly, HighlightedOwners };

@@ -12,7 +12,6 @@
 #include "pit/windows/monthedit.h"
 #include "pit/zusregister.h"
 #include "ui/controls/controllooks.h"
-#include "ui/controls/guarded.h"
 #include "ui/controls/helpkey.h"
 #include "ui/controls/radiobox.h"
 #include "ui/dialogs/okcancel.h"
@@ -20,7 +19,6 @@
 #include <QCheckBox>
 #include <QFormLayout>
 #include <QKeyEvent>
-#include <QPushButton>
 
 static const QString section = "NaliczSkladkiZUS";
 enum { AllOwners, CurrentOwnerOnly, HighlightedOwners };

@@ -11,8 +11,6 @@
 #include "ui/controls/controllooks.h"
 #include "ui/controls/entryparts.h"
 #include "ui/controls/guarded.h"
-#include <QMenu>
-#include <QTabWidget>
 #include <span>
 
 static const QStringList ownAndYear{"W okresie", "Narastająco"};

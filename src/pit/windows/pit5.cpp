@@ -22,10 +22,7 @@
 #include <QClipboard>
 #include <QFormLayout>
 #include <QLabel>
-#include <QMenu>
 #include <QPlainTextEdit>
-#include <QPushButton>
-#include <QTabWidget>
 
 static const QStringList ownAndYear{"Miesięcznie", "Narastająco"};
 

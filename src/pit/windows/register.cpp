@@ -1,6 +1,5 @@
 #include "pit/windows/register.h"
 
-#include "core/fieldhelpers.h"
 #include "core/session.h"
 #include "firms/windows/owners.h"
 #include "pit/dtmpit.h"

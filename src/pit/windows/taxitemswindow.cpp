@@ -8,10 +8,8 @@
 #include "ui/controls/entryparts.h"
 #include "ui/controls/guarded.h"
 #include "ui/windows/statuspanels.h"
-#include <QAction>
 #include <QComboBox>
 #include <QKeyEvent>
-#include <QMenu>
 
 TaxItemsWindow::TaxItemsWindow(TaxKind settlement, QWidget *parent)
     : TLPRForm(parent), m_settlement(settlement), m_period(new QComboBox), m_firm(new QComboBox)

@@ -2,7 +2,6 @@
 
 #include "base/dates.h"
 #include "base/text.h"
-#include "core/fieldhelpers.h"
 #include "core/messages.h"
 #include "core/session.h"
 #include "core/settings.h"
@@ -17,9 +16,7 @@
 #include "transfers/windows/polprzel.h"
 #include "ui/controls/controllooks.h"
 #include "ui/controls/guarded.h"
-#include <QAction>
 #include <QInputDialog>
-#include <QMenu>
 
 TaxRecordsWindow::TaxRecordsWindow(TaxKind settlement, QWidget *parent)
     : DeclarationsWindow(parent), m_settlement(settlement)
@@ -30,9 +27,9 @@ TaxRecordsWindow::TaxRecordsWindow(TaxKind settlement, QWidget *parent)
                    : settlement == TaxKind::Pit5L  ? "Dochody z działalności"
                                                    : "Przychody z działalności/najmu",
                .click = [this] { showItems(); }});
-    AddButton({.icon = "view-financial-account-cash",
-               .hint = "Przelewy z podatkiem i składkami ZUS",
-               .click = [this] { pay(); }});
+    AddButton({.icon = "view-financial-account-cash", .hint = "Przelewy z podatkiem i składkami ZUS", .click = [this] {
+                   pay();
+               }});
     MakeCommands();
 }
 

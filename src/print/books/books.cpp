@@ -7,7 +7,6 @@
 #include "data/typednow.h"
 #include "entries/vatperiods.h"
 #include "print/books/ledgerpages.h"
-#include <memory>
 
 namespace {
 

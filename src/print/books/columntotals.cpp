@@ -3,7 +3,6 @@
 #include "core/progress.h"
 #include "core/qztable.h"
 #include "core/session.h"
-#include "core/sharedfiles.h"
 #include "core/typedrows.h"
 #include "data/dm.h"
 #include "entries/books.h"

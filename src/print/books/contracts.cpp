@@ -3,7 +3,6 @@
 #include "core/opendatabase.h"
 #include "core/qztable.h"
 #include "core/session.h"
-#include "core/sharedfiles.h"
 #include "core/typedrows.h"
 #include "engine/typedcolumns.h"
 #include "entries/columns.h"

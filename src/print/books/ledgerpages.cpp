@@ -6,7 +6,6 @@
 #include "entries/columns.h"
 #include "print/books/frame.h"
 #include "print/books/incomecolumns.h"
-#include "print/books/textcolumns.h"
 #include <algorithm>
 
 namespace {

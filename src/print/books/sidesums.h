@@ -3,7 +3,6 @@
 #include "base/currency.h"
 #include "data/codes.h"
 #include "print/html.h"
-#include <QDate>
 #include <array>
 #include <vector>
 

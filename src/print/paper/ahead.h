@@ -1,6 +1,5 @@
 #pragma once
 
-#include <QCoreApplication>
 #include <QThreadPool>
 #include <chrono>
 #include <deque>

@@ -7,7 +7,6 @@
 #include "core/progress.h"
 #include "core/session.h"
 #include "core/settings.h"
-#include "print/paper/ahead.h"
 #include <QCoreApplication>
 #include <QDataStream>
 #include <QDeadlineTimer>

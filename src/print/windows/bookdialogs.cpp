@@ -1,12 +1,10 @@
 #include "print/windows/bookdialogs.h"
 
 #include "base/errors.h"
-#include "core/opendatabase.h"
 #include "core/qztable.h"
 #include "core/session.h"
 #include "core/settings.h"
 #include "core/typedrows.h"
-#include "print/settings.h"
 #include "ui/controls/dateedit.h"
 #include "ui/controls/radiobox.h"
 #include "ui/dialogs/paneldialog.h"

@@ -10,7 +10,6 @@
 class QComboBox;
 class QLabel;
 class SheetView;
-class QToolBar;
 
 /// "Przegląd wydruku": the one window in which printouts are looked at, printed, saved and edited. It shows the sheets
 /// as they will come out of the printer. Closing it ends the printout and removes its pages.

@@ -7,7 +7,6 @@
 #include "mail/windows/send.h"
 #include "mail/windows/sendallfakt.h"
 #include "print/windows/browsef.h"
-#include <QAction>
 #include <algorithm>
 
 // What leaves the preview by mail, and series that are saved.

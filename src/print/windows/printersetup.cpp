@@ -4,7 +4,6 @@
 #include <QFormLayout>
 #include <QPageSize>
 #include <QPrinterInfo>
-#include <QPushButton>
 
 QStringList printerNames()
 {

@@ -52,8 +52,7 @@ QWidget *QuestionPanel::makeGroup(const QuestionGroup &group)
         if (saysItself) {
             grid->addWidget(control, row, column, 1, 2);
         } else {
-            label = new QLabel(question.caption);
-            label->setBuddy(control);
+            label = labelFor(question.caption, control);
             grid->addWidget(label, row, column);
             grid->addWidget(control, row, column + 1);
         }

@@ -6,7 +6,6 @@
 #include "ui/windows/tlform.h"
 #include <QGridLayout>
 #include <QKeyEvent>
-#include <QLabel>
 #include <QListWidget>
 #include <QPushButton>
 
@@ -15,11 +14,9 @@ StatementColumns::StatementColumns(TLForm &statements)
 {
     auto *layout = new QGridLayout(this);
     const auto add = [&](const char *text, QListWidget *list, const char *hint, int column) {
-        auto *label = new QLabel(text);
-        label->setBuddy(list);
         list->setToolTip(hint);
         list->installEventFilter(this);
-        layout->addWidget(label, 0, column);
+        layout->addWidget(labelFor(text, list), 0, column);
         layout->addWidget(list, 1, column);
     };
     add("Do&stępne:", m_all, "Spacja lub Insert dodaje kolumnę", 0);

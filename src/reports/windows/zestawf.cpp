@@ -17,7 +17,6 @@
 #include <QLabel>
 #include <QPushButton>
 #include <QScopeGuard>
-#include <QTabBar>
 #include <QTabWidget>
 
 TZestawF::TZestawF(QWidget *parent)

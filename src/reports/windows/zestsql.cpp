@@ -13,7 +13,6 @@
 #include <QFormLayout>
 #include <QHeaderView>
 #include <QKeyEvent>
-#include <QLabel>
 #include <QLineEdit>
 #include <QPlainTextEdit>
 #include <QPushButton>
@@ -42,9 +41,7 @@ TfrmZestSQL::TfrmZestSQL(QWidget *parent) : T_frmQueryForm(parent), m_names(new 
     layout->setContentsMargins(2, 2, 2, 2);
     layout->addLayout(makeButtons(), 0, 0, 1, 2);
     const auto add = [&](const char *text, QWidget *control, int column, int stretch) {
-        auto *label = new QLabel(text);
-        label->setBuddy(control);
-        layout->addWidget(label, 1, column);
+        layout->addWidget(labelFor(text, control), 1, column);
         layout->addWidget(control, 2, column);
         layout->setColumnStretch(column, stretch);
     };
@@ -56,9 +53,7 @@ TfrmZestSQL::TfrmZestSQL(QWidget *parent) : T_frmQueryForm(parent), m_names(new 
 QLayout *TfrmZestSQL::makeButtons()
 {
     auto *line = new QHBoxLayout;
-    auto *label = new QLabel("Z&apisane:");
-    label->setBuddy(m_names);
-    line->addWidget(label);
+    line->addWidget(labelFor("Z&apisane:", m_names));
     line->addWidget(m_names, 1);
     const auto add = [&](const char *icon, const char *text, const std::function<void()> &click) {
         QPushButton *button = commandButton(text, click);

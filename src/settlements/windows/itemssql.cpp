@@ -1,8 +1,6 @@
 #include "settlements/windows/itemssql.h"
 
 #include "core/session.h"
-#include "core/sharedfiles.h"
-#include "core/typedrows.h"
 #include "settlements/items.h"
 #include "settlements/letters.h"
 #include "settlements/windows/itemswindow.h"

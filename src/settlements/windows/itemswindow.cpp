@@ -5,8 +5,6 @@
 #include "core/fieldhelpers.h"
 #include "core/messages.h"
 #include "core/session.h"
-#include "core/sharedfiles.h"
-#include "core/typedrows.h"
 #include "currencies/currencies.h"
 #include "data/dm.h"
 #include "payments/bookedpayments.h"

@@ -3,7 +3,6 @@
 #include "base/formats.h"
 #include "core/messages.h"
 #include "core/session.h"
-#include "data/dm.h"
 #include "payments/dtmplatnosc.h"
 #include "settlements/dtmpisma.h"
 #include "settlements/lateinterest.h"

@@ -4,7 +4,6 @@
 #include "core/typedrows.h"
 #include "engine/catalogue.h"
 #include "ui/controls/dateedit.h"
-#include "ui/controls/radiobox.h"
 #include "ui/dialogs/paneldialog.h"
 #include "vat/vatdeclarations.h"
 #include <QCheckBox>

@@ -6,7 +6,6 @@
 #include "core/program.h"
 #include "core/session.h"
 #include "core/typedrows.h"
-#include "data/dm.h"
 #include "engine/condition.h"
 #include "ledger/dtmksiega.h"
 #include "payments/summary.h"

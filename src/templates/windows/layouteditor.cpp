@@ -99,8 +99,7 @@ QWidget *LayoutEditor::makeText()
         m_text->moveCursor(QTextCursor::StartOfBlock);
         m_text->moveCursor(QTextCursor::PreviousBlock);
     }
-    auto *label = new QLabel("&Treść (HTML):");
-    label->setBuddy(m_text);
+    QLabel *label = labelFor("&Treść (HTML):", m_text);
     auto *left = new QWidget;
     auto *column = new QVBoxLayout(left);
     column->setContentsMargins({});

@@ -1,7 +1,6 @@
 #include "transfers/forms/transfersheets.h"
 
 #include "base/files.h"
-#include "base/formats.h"
 #include "base/polish.h"
 #include "base/text.h"
 #include "transfers/accountforms.h"

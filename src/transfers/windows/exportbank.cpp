@@ -8,7 +8,6 @@
 #include "core/settings.h"
 #include "core/sharedfiles.h"
 #include "transfers/banks/exportrun.h"
-#include "transfers/transferrules.h"
 #include "ui/controls/controllooks.h"
 #include "ui/controls/helpkey.h"
 #include <QCheckBox>

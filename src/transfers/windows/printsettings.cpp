@@ -1,6 +1,5 @@
 #include "transfers/windows/printsettings.h"
 
-#include "banks/banks.h"
 #include "core/messages.h"
 #include "core/settings.h"
 #include "transfers/forms/transfersheets.h"
@@ -10,7 +9,6 @@
 #include "ui/controls/guarded.h"
 #include "ui/dialogs/paneldialog.h"
 #include "ui/windows/registry.h"
-#include <QBoxLayout>
 #include <QCheckBox>
 #include <QComboBox>
 #include <QFormLayout>

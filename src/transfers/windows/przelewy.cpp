@@ -6,7 +6,6 @@
 #include "core/program.h"
 #include "core/session.h"
 #include "core/settings.h"
-#include "data/dm.h"
 #include "firms/windows/firmcard.h"
 #include "transfers/printconfig.h"
 #include "transfers/windows/printsettings.h"
@@ -18,7 +17,6 @@
 #include "ui/controls/navigator.h"
 #include <QBoxLayout>
 #include <QCheckBox>
-#include <QGroupBox>
 #include <QKeyEvent>
 #include <QLabel>
 #include <QMenu>

@@ -23,10 +23,8 @@
 #include "transfers/windows/przelewy.h"
 #include "ui/controls/dateedit.h"
 #include "ui/controls/guarded.h"
-#include "ui/controls/radiobox.h"
 #include "ui/dialogs/paneldialog.h"
 #include "ui/windows/registry.h"
-#include <QAction>
 #include <QCursor>
 #include <QFormLayout>
 #include <QMenu>

@@ -143,11 +143,8 @@ public:
         auto *layout = new QHBoxLayout(row);
         layout->setContentsMargins({});
         for (const auto &[text, control] : controls) {
-            if (text[0]) {
-                auto *label = new QLabel(text);
-                label->setBuddy(control);
-                layout->addWidget(label);
-            }
+            if (text[0])
+                layout->addWidget(labelFor(text, control));
             layout->addWidget(control);
         }
         if (!stretched)
@@ -156,9 +153,8 @@ public:
     }
     QLabel *add(const QString &text, QWidget *control)
     {
-        auto *label = new QLabel(text);
+        QLabel *label = labelFor(text, control);
         label->setWordWrap(true);
-        label->setBuddy(control);
         const int line = m_grid->rowCount();
         m_grid->addWidget(label, line, 0);
         m_grid->addWidget(control, line, 1);

@@ -1,4 +1,3 @@
-#include "banks/banks.h"
 #include "banks/windows/banks.h"
 #include "base/polish.h"
 #include "base/text.h"
@@ -7,6 +6,7 @@
 #include "contractors/windows/kontrah.h"
 #include "core/fieldhelpers.h"
 #include "core/typedrows.h"
+#include "data/dm.h"
 #include "firms/windows/bankaccounts.h"
 #include "transfers/przdm.h"
 #include "transfers/windows/textlibrary.h"

@@ -1,7 +1,6 @@
 #pragma once
 
 #include "engine/dataset.h"
-#include <QObject>
 #include <QPointer>
 #include <QWidget>
 

@@ -5,11 +5,9 @@
 #include "ui/controls/guarded.h"
 #include <QAction>
 #include <QApplication>
-#include <QBoxLayout>
 #include <QFormLayout>
 #include <QLabel>
 #include <QScopedValueRollback>
-#include <QTabBar>
 #include <QTabWidget>
 #include <QToolButton>
 

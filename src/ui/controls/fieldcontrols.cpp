@@ -3,9 +3,9 @@
 #include "engine/catalogue.h"
 #include "ui/controls/dateedit.h"
 #include "ui/controls/dbcontrols.h"
+#include "ui/controls/guarded.h"
 #include "ui/controls/lookupcombo.h"
 #include <QGridLayout>
-#include <QLabel>
 
 /// As wide as its longest text, within reason.
 static QWidget *codedCombo(DataSource &source, const EntryField &entry, const QStringList &texts)
@@ -68,11 +68,8 @@ QWidget *FieldControls::block(const QList<EntryField> &entries, int columns, con
             wide << place;
             continue;
         }
-        if (labelled) {
-            auto *label = new QLabel(entries[i].label);
-            label->setBuddy(control);
-            layout->addWidget(label, row, place);
-        }
+        if (labelled)
+            layout->addWidget(labelFor(entries[i].label, control), row, place);
         // A narrow control, such as a date, doesn't keep the others in its column narrow.
         const bool narrow = control->sizePolicy().horizontalPolicy() == QSizePolicy::Fixed
             || isNumber(*control, m_table.column(entries[i].field));

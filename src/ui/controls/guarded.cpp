@@ -1,6 +1,7 @@
 #include "ui/controls/guarded.h"
 
 #include "core/exceptions.h"
+#include <QLabel>
 #include <QMenu>
 #include <QPushButton>
 
@@ -26,6 +27,13 @@ QPushButton *commandButton(const QString &text, const std::function<void()> &cli
     button->setAutoDefault(false);
     QObject::connect(button, &QPushButton::clicked, button, [click] { guarded(click); });
     return button;
+}
+
+QLabel *labelFor(const QString &text, QWidget *control)
+{
+    auto *label = new QLabel(text);
+    label->setBuddy(control);
+    return label;
 }
 
 void emptyMenu(QMenu &menu)

@@ -4,6 +4,7 @@
 #include <functional>
 
 class QAction;
+class QLabel;
 class QMenu;
 class QPushButton;
 
@@ -23,6 +24,7 @@ private:
 
 /// A button that does; Enter in another control doesn't press it.
 QPushButton *commandButton(const QString &text, const std::function<void()> &click);
+QLabel *labelFor(const QString &text, QWidget *control); ///< its letter leads to the control
 
 void emptyMenu(QMenu &menu); ///< with the menus in it
 /// A menu entry that runs `click` so. Its key stands behind a tab: "Nowy\tIns".

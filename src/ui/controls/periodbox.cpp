@@ -23,8 +23,7 @@ PeriodBox::PeriodBox(const QString &title, QWidget *parent, Dates dates)
 
     auto *layout = new QGridLayout(this);
     const auto add = [&](const QString &text, QWidget *control, int row, int column) {
-        auto *label = new QLabel(text);
-        label->setBuddy(control);
+        QLabel *label = labelFor(text, control);
         layout->addWidget(label, row, column);
         layout->addWidget(control, row, column + 1);
         return label;

@@ -5,7 +5,6 @@
 #include <functional>
 
 class QComboBox;
-class QLabel;
 class QSpinBox;
 class QzDateEdit;
 

@@ -5,7 +5,6 @@
 #include "ui/controls/icons.h"
 #include "ui/dialogs/okcancel.h"
 #include "ui/windows/gridwindow.h"
-#include <QBoxLayout>
 #include <QButtonGroup>
 #include <QCheckBox>
 #include <QColorDialog>
@@ -121,9 +120,7 @@ QLayout *TChangeColsDlg::makeLists()
 
     const auto labelled = [](const QString &text, QWidget *list) {
         auto *box = new QVBoxLayout;
-        auto *label = new QLabel(text);
-        label->setBuddy(list);
-        box->addWidget(label);
+        box->addWidget(labelFor(text, list));
         box->addWidget(list);
         return box;
     };
@@ -204,9 +201,7 @@ QGroupBox *TChangeColsDlg::makeColumnBox()
     auto *color = new QHBoxLayout;
     color->addWidget(m_color, 1);
     color->addWidget(set);
-    auto *label = new QLabel("Kolor &tła");
-    label->setBuddy(set);
-    form->addRow(label, color);
+    form->addRow(labelFor("Kolor &tła", set), color);
     for (QPushButton *button : {font, set})
         button->setAutoDefault(false);
     return box;

@@ -4,13 +4,11 @@
 #include "ui/grid/datagrid.h"
 #include "ui/windows/gridmenus.h"
 #include <QDialog>
-#include <optional>
 
 class QButtonGroup;
 class QLabel;
 class QPlainTextEdit;
 class QPushButton;
-class QzTable;
 
 /// "SELEKCJA": one condition for each field of a table. The rows that meet them all are highlighted or lose their
 /// highlight, and the window then shows the highlighted rows or all. The conditions stay for the next time on the same

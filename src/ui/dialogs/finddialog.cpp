@@ -1,13 +1,11 @@
 #include "ui/dialogs/finddialog.h"
 
 #include "base/files.h"
-#include "base/formats.h"
 #include "base/polish.h"
 #include "core/messages.h"
 #include "core/opendatabase.h"
 #include "core/progress.h"
 #include "core/sharedfiles.h"
-#include "engine/columnsearch.h"
 #include "engine/readtogether.h"
 #include "engine/table.h"
 #include "engine/values.h"
@@ -15,15 +13,12 @@
 #include "ui/controls/helpkey.h"
 #include "ui/controls/icons.h"
 #include "ui/controls/radiobox.h"
-#include "ui/windows/gridwindow.h"
 #include <QApplication>
-#include <QBoxLayout>
 #include <QCheckBox>
 #include <QComboBox>
 #include <QFormLayout>
 #include <QGroupBox>
 #include <QKeyEvent>
-#include <QLabel>
 #include <QLineEdit>
 #include <QPushButton>
 

@@ -1,7 +1,6 @@
 #include "ui/dialogs/messagedialogs.h"
 
 #include "ui/dialogs/messageboxes.h"
-#include <QApplication>
 #include <QCheckBox>
 #include <QGridLayout>
 #include <QKeyEvent>

@@ -1,6 +1,5 @@
 #include "ui/files/exportfile.h"
 
-#include "core/session.h"
 #include "core/sharedfiles.h"
 #include "engine/table.h"
 #include "ui/controls/icons.h"

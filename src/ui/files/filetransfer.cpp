@@ -8,7 +8,6 @@
 #include "core/messages.h"
 #include "ui/controls/guarded.h"
 #include "ui/controls/helpkey.h"
-#include "ui/controls/icons.h"
 #include <QApplication>
 #include <QBoxLayout>
 #include <QFileDialog>

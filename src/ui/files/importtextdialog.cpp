@@ -8,7 +8,6 @@
 #include "ui/files/fieldjoins.h"
 #include "ui/files/fieldlengths.h"
 #include "ui/files/fieldsigns.h"
-#include <QBoxLayout>
 #include <QFormLayout>
 #include <QLineEdit>
 

@@ -9,7 +9,6 @@
 #include "ui/windows/layout.h"
 #include "ui/windows/statuspanels.h"
 #include <QAction>
-#include <QApplication>
 #include <QBoxLayout>
 #include <QFormLayout>
 #include <QGroupBox>

@@ -4,11 +4,9 @@
 #include "ui/windows/gridmenus.h"
 #include "ui/windows/queryform.h"
 #include <QAction>
-#include <QGroupBox>
 #include <QKeyEvent>
 #include <QMenu>
 #include <QPushButton>
-#include <QTabBar>
 #include <QToolBar>
 
 // The query window: keys and menus.

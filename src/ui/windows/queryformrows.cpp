@@ -7,7 +7,6 @@
 #include "ui/windows/newcolumns.h"
 #include "ui/windows/queryform.h"
 #include "ui/windows/statuspanels.h"
-#include <QAction>
 #include <QScopeGuard>
 #include <QScreen>
 #include <QSet>

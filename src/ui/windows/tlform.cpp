@@ -17,14 +17,11 @@
 #include "ui/windows/statuspanels.h"
 #include <QAbstractButton>
 #include <QApplication>
-#include <QBoxLayout>
 #include <QComboBox>
 #include <QFormLayout>
-#include <QMenu>
 #include <QPointer>
 #include <QPushButton>
 #include <QSplitter>
-#include <QTabBar>
 #include <QTabWidget>
 #include <QToolBar>
 
@@ -285,8 +282,6 @@ void TLForm::FormClose()
     Table->ApplyFilterParts(QzTable::WindowPart | QzTable::RightsPart);
     if (!Table->active())
         return;
-    if (!Table->master())
-        Table->cancelRange();
     Table->StoreCurrentId();
 }
 

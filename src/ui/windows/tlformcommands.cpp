@@ -14,7 +14,6 @@
 #include <QActionGroup>
 #include <QMenu>
 #include <QPushButton>
-#include <QTabWidget>
 #include <QToolBar>
 
 // The list window: toolbar, menus, and what they do with the rows.

@@ -5,7 +5,6 @@
 #include "ui/windows/tlform.h"
 #include <QKeyEvent>
 #include <QMenu>
-#include <QTabWidget>
 
 // The list window's keys: the window sees them first, then the grid, and last come the commands' keys, which also get
 // what other controls leave.

@@ -2,12 +2,10 @@
 #include "ui/controls/guarded.h"
 #include "ui/windows/newcolumns.h"
 #include "ui/windows/tlform.h"
-#include <QAction>
 #include <QHeaderView>
 #include <QScreen>
 #include <QSplitter>
 #include <QStyle>
-#include <QTabWidget>
 
 // The list window: each user's layout, and the one that everybody starts with.
 

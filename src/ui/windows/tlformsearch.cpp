@@ -5,7 +5,6 @@
 #include "ui/dialogs/finddialog.h"
 #include "ui/dialogs/highlightsdialog.h"
 #include "ui/windows/tlform.h"
-#include <QAction>
 
 // The list window: finding, highlighting and painting rows.
 

@@ -12,7 +12,6 @@
 #include "ui/grid/sumsrow.h"
 #include "ui/windows/statuspanels.h"
 #include "ui/windows/tlform.h"
-#include <QAction>
 #include <QBoxLayout>
 #include <QComboBox>
 #include <QLabel>

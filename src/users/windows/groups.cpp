@@ -4,7 +4,6 @@
 #include "ui/controls/dbcontrols.h"
 #include "ui/controls/guarded.h"
 #include "users/rdm.h"
-#include <QFormLayout>
 #include <QGridLayout>
 #include <QLabel>
 #include <QPushButton>
@@ -154,9 +153,7 @@ TfrmRights::TfrmRights(QWidget *parent) : TLPRForm(parent)
     auto *row = new QHBoxLayout(m_filter);
     row->setContentsMargins({});
     auto *filter = new QzDBEdit(Source, "FILTR");
-    auto *label = new QLabel("&Filtr przeglądania");
-    label->setBuddy(filter);
-    row->addWidget(label);
+    row->addWidget(labelFor("&Filtr przeglądania", filter));
     row->addWidget(filter, 1);
     AddEntry("", m_filter);
     auto *limits =

@@ -4,7 +4,6 @@
 #include "core/session.h"
 #include "data/dm.h"
 #include "ui/controls/guarded.h"
-#include "users/rdm.h"
 #include "users/users.h"
 #include "users/windows/passwordedit.h"
 #include <QAction>

@@ -19,7 +19,6 @@
 #include "vat/vatdeclarations.h"
 #include "vat/windows/vatcel.h"
 #include <QMenu>
-#include <QTabWidget>
 
 TfrmVAT12::TfrmVAT12(QWidget *parent) : DeclarationsWindow(parent), m_vat(dataModule<VatDeclarations>())
 {

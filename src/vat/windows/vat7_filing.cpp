@@ -1,4 +1,3 @@
-#include "data/dm.h"
 #include "edecl/vat7.h"
 #include "edecl/vatoptions.h"
 #include "edecl/vatue.h"

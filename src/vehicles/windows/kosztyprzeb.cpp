@@ -13,7 +13,6 @@
 #include "ui/controls/icons.h"
 #include "vehicles/costdocument.h"
 #include "vehicles/pages.h"
-#include <QAction>
 #include <QMenu>
 
 TfrmKosztyPrzeb::TfrmKosztyPrzeb(QWidget *parent)

@@ -11,7 +11,6 @@
 #include "vehicles/pages.h"
 #include "vehicles/windows/dictionaries.h"
 #include "vehicles/windows/recordwindow.h"
-#include <QMenu>
 
 void TfrmPF::offerRemarks(int category)
 {

@@ -1,5 +1,4 @@
-#include "base/codepages.h"
-#include "cash/invoicing/transferfile.h"
+#include "cash/invoicing/transferwriter.h"
 #include "cash/statements/samples.h"
 #include <gmock/gmock.h>
 
@@ -17,7 +16,7 @@ TEST(TransferFile, IsWrittenAsItWasRead)
     EXPECT_EQ(part.open[0]["ToPayWaluta"].asCurrency(), 1200);
     EXPECT_EQ(file.reports[0].items[0].row["Dane"].asString().count("\r\n"), 2);
 
-    EXPECT_EQ(decodeWin1250(writeTransferFile(file.reports)), decodeWin1250(bytes));
+    EXPECT_EQ(decodeWin1250(transferfile::write(file.reports)), decodeWin1250(bytes));
 }
 
 TEST(TransferFile, TextsCantEndTheirField)
@@ -25,7 +24,7 @@ TEST(TransferFile, TextsCantEndTheirField)
     TransferItem item;
     item.row.set("Osoba", "Wąs; Anna");
     item.row.set("Uwagi", "a\r\nb");
-    const TransferFile file = readTransferFile(writeTransferFile({{{}, {item}}}));
+    const TransferFile file = readTransferFile(transferfile::write({{{}, {item}}}));
     EXPECT_EQ(file.reports.at(0).items.at(0).row["Osoba"].asString(), "Wąs, Anna");
     EXPECT_EQ(file.reports.at(0).items.at(0).row["Uwagi"].asString(), "a\r\nb");
 }

@@ -3,6 +3,7 @@
 #include "cash/importcontractor.h"
 #include "cash/invoicing/transfercontractors.h"
 #include "cash/invoicing/transferimport.h"
+#include "cash/invoicing/transferwriter.h"
 #include "cash/statements/payers.h"
 #include "cash/statements/paymentwriter.h"
 #include "cash/statements/samplefirm.h"
@@ -546,7 +547,7 @@ TEST(TransferImport, LeavesOutOtherPeriodsAndKeepsReportsClosed)
     reports.push_back(reports[0]);
     reports[2].row.set("Od", QDateTime(day("1.6.2014"), QTime(0, 0)));
     reports[2].row.set("Do", QDateTime(day("30.6.2014"), QTime(23, 59)));
-    replaceFile(path, writeTransferFile(reports));
+    replaceFile(path, transferfile::write(reports));
     Agreeing user;
     TransferImport import;
     import.run(path);
@@ -558,13 +559,13 @@ TEST(TransferImport, LeavesOutOtherPeriodsAndKeepsReportsClosed)
 
     TransferImport strict;
     strict.skipOthers = false;
-    replaceFile(path, writeTransferFile({reports[2]}));
+    replaceFile(path, transferfile::write({reports[2]}));
     EXPECT_THROW(strict.run(path), Error);
 
     // Reports that each user numbers for himself don't go where all share one series.
     reports[0].row.set("@Nr", 20);
     reports[0].row.set("DivideIntoUsers", true);
-    replaceFile(path, writeTransferFile({reports[0]}));
+    replaceFile(path, transferfile::write({reports[0]}));
     try {
         import.run(path);
         ADD_FAILURE();
@@ -602,7 +603,7 @@ TEST(TransferImport, TakesRestsAsTheyAreDueThere)
     part.open[0].set("ToPayWaluta", Currency(500));
     part.open[1].set("ToPayWaluta", Currency(700));
     part.open[1].set("Termin", day("31.3.2013"));
-    replaceFile(path, writeTransferFile({reports[0]}));
+    replaceFile(path, transferfile::write({reports[0]}));
     Agreeing user;
     TransferImport().run(path);
     EXPECT_EQ(rowsOfSql(R"(SELECT "ToPayWaluta"+0.0,"Termin",coalesce("@IKP",0)>0 FROM firm."PLATNOSC"
@@ -653,7 +654,7 @@ TEST(TransferImport, ReadsReportsInForeignCurrency)
     settled.set("@IFakt", 104);
     settled.set("Nr_faktury", "FV 4/2013");
     settled.set("PaidWaluta", Currency(400));
-    replaceFile(path, writeTransferFile({report}));
+    replaceFile(path, transferfile::write({report}));
     Agreeing user;
     TransferImport().run(path);
     EXPECT_EQ(rowsOfSql(R"(SELECT "Obrot_WN"+0.0,"Obrot_WN_wal"+0.0,"StanWaluta"+0.0 FROM firm."KASA")"),
@@ -683,7 +684,7 @@ TEST(TransferImport, SetsOffWhatWasSetOffThere)
     sale.open.push_back(setOff(sale.settled, 9010, 9011));
     purchase.open.push_back(setOff(purchase.settled, 9011, 9010));
     purchase.settled.set("PaidWaluta", 415.5_zl);
-    replaceFile(path, writeTransferFile({reports[0]}));
+    replaceFile(path, transferfile::write({reports[0]}));
     Agreeing user;
     TransferImport().run(path);
 

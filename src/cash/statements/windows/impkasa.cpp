@@ -23,7 +23,6 @@
 #include <QComboBox>
 #include <QFormLayout>
 #include <QLineEdit>
-#include <QPushButton>
 
 void TfrmImpKasa::Execute(const QString &caption, QWidget *parent)
 {

@@ -4,7 +4,6 @@
 #include "engine/table.h"
 #include <QDialog>
 
-class QLabel;
 class QPlainTextEdit;
 
 /// Chooses a contractor by short name, tax number or from the dictionary, and shows what is known of him.

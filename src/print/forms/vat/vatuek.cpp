@@ -1,6 +1,5 @@
 #include "base/countries.h"
 #include "core/messages.h"
-#include "print/forms/formpage_p.h"
 #include "print/forms/vat/vatue.h"
 
 // VAT-UEK says for each mistake what the summary told ("Było") and what is right ("Jest").

@@ -5,7 +5,6 @@
 #include "base/formats.h"
 #include "core/fieldhelpers.h"
 #include "core/messages.h"
-#include "core/opendatabase.h"
 #include "core/session.h"
 #include "core/typedrows.h"
 #include "data/taxpayer.h"
