@@ -22,6 +22,14 @@ static const QStringList following{"Rodzaj",
                                    "Kurs",
                                    "KursV"};
 
+TypedBack::TypedBack(CurrentEntry &entry) : m_entry(entry)
+{
+    entry.tblKsiega["@IKontrAdr"].onChange += [this](const Field &address) {
+        if (m_entry.followsTyping())
+            addressChanged(address.value());
+    };
+}
+
 void TypedBack::beginEdit()
 {
     m_column.clear();
@@ -38,6 +46,17 @@ TypedBack::State TypedBack::now() const
         for (const StoredPosition &stored : PositionsOf(m_entry.id()))
             state.positions.push_back(stored.position);
     return state;
+}
+
+/// Nothing follows from another address of the same contractor: what was typed before can still be typed back, and the
+/// address stays.
+void TypedBack::addressChanged(const QVariant &address)
+{
+    const QVariant contractor = m_entry.tblKsiega["@IKontrah"].value();
+    for (State *state : {&m_before, &m_after})
+        if (state->fields.value("@IKontrah") == contractor)
+            state->fields["@IKontrAdr"] = address;
+    m_shown["@IKontrAdr"] = address;
 }
 
 bool TypedBack::takeBack(const QString &column)

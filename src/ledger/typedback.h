@@ -8,7 +8,7 @@
 /// typed.
 class TypedBack {
 public:
-    explicit TypedBack(CurrentEntry &entry) : m_entry(entry) { }
+    explicit TypedBack(CurrentEntry &entry);
 
     void beginEdit();
     /// First in the rule of a typed field. True: it was typed back, and nothing else is to follow from it.
@@ -23,6 +23,7 @@ private:
         bool operator==(const State &) const = default;
     };
     State now() const;
+    void addressChanged(const QVariant &address);
 
     CurrentEntry &m_entry;
     QVariantMap m_shown; ///< the fields, without what is being typed just now

@@ -100,8 +100,9 @@ QWidget *TfrmKP::makeHead()
     add(0, 2, new QLabel("&Data"), m_date);
     QWidget *contractor = Fields().make({"", "Kontrahent", "Od kogo lub komu"});
     QWidget *taxNumber = Fields().make({"", "NIPKontrahenta", "NIP kontrahenta"});
-    offerContractors(*contractor);
-    offerContractors(*taxNumber, "Nip");
+    const QList<FromCard> taken{{"@IKontrah", "@IKontrAdr", "@IKontrAdr"}, {"@IKontrah", "Osoba", "Osoba"}};
+    offerContractors(*contractor, "Skrot", taken);
+    offerContractors(*taxNumber, "Nip", taken);
     m_person = Fields().make({"", "Osoba", "Kto wpłaca lub odbiera pieniądze"});
     add(1, 0, new QLabel("&Kontrahent"), contractor);
     add(1, 2, new QLabel("NI&P"), taxNumber);

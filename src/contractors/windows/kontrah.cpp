@@ -306,7 +306,8 @@ int ChooseContractor(int key, int current)
     return contractors().Choose(key, current);
 }
 
-void offerContractors(QWidget &combo, const QString &field, const std::function<bool()> &fromUnion)
+void offerContractors(QWidget &combo, const QString &field, const QList<FromCard> &taken,
+                      const std::function<bool()> &fromUnion)
 {
     const auto asked = [fromUnion](const std::function<int()> &choose) {
         const QScopedValueRollback beginning(dataModule<TKDM>().NewFromUnion, fromUnion && fromUnion());
@@ -318,8 +319,11 @@ void offerContractors(QWidget &combo, const QString &field, const std::function<
     list.ListOrder = byNip ? "@Nip1" : "Skrót nazwy";
     if (byNip)
         list.Searched = NormalizeNip;
-    list.OnKartotekaClick = [asked](int key, int current) {
-        return asked([=] { return ChooseContractor(key, current); });
+    list.OnKartotekaClick = [asked, taken, &list](int key, int current) {
+        OpenCard card(list.field()->dataset(), current, taken);
+        const int chosen = asked([=] { return ChooseContractor(key, current); });
+        card.follow();
+        return chosen;
     };
     list.OnUnknown = [asked, field](const QString &text) {
         return asked([=] { return contractors().ChooseNew(field, text); });

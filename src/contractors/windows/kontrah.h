@@ -1,6 +1,7 @@
 #pragma once
 
 #include "contractors/kdm.h"
+#include "contractors/opencard.h"
 #include "ui/windows/tlprform.h"
 
 class QLabel;
@@ -43,6 +44,7 @@ private:
 
 int ChooseContractor(int key, int current);
 /// Lets a lookup combo choose a contractor by its short name or, with "Nip", by his tax number. One who isn't known yet
-/// gets his card, which begins with what was typed. `fromUnion` tells whether he is of another country of the European
-/// Union.
-void offerContractors(QWidget &combo, const QString &field = "Skrot", const std::function<bool()> &fromUnion = {});
+/// gets his card, which begins with what was typed. The document follows a card that is corrected on the way in what it
+/// has `taken` from there. `fromUnion` tells whether a new one is of another country of the European Union.
+void offerContractors(QWidget &combo, const QString &field = "Skrot", const QList<FromCard> &taken = {},
+                      const std::function<bool()> &fromUnion = {});

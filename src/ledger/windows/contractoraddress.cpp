@@ -77,7 +77,9 @@ void ContractorAddress::follow()
     if (now == m_shown && firm == m_firm)
         return;
     TKDM &contractors = dataModule<TKDM>();
-    if (std::exchange(m_firm, firm) != firm || now.first != m_shown.first) {
+    const auto isNamed = [&](const Version &version) { return version.id == now.second; };
+    const bool isNew = now.second != 0 && std::ranges::none_of(m_versions, isNamed);
+    if (std::exchange(m_firm, firm) != firm || now.first != m_shown.first || isNew) {
         m_versions.clear();
         QzTable addresses("KONTRADR");
         addresses.SetBin(contractors.AllAdresKontrT.Bin());

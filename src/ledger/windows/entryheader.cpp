@@ -59,8 +59,9 @@ QWidget *EntryHeader::makeParties()
         const auto kind = EntryKind(m_entry.rows()["Rodzaj"].asInteger());
         return kind == EntryKind::EuSupply || kind == EntryKind::EuAcquisition;
     };
-    offerContractors(*control("Kontrahent"), "Skrot", fromUnion);
-    offerContractors(*control("KontrahentNip"), "Nip", fromUnion);
+    const QList<FromCard> taken{{"@IKontrah", "@IKontrAdr", "@IKontrAdr"}};
+    offerContractors(*control("Kontrahent"), "Skrot", taken, fromUnion);
+    offerContractors(*control("KontrahentNip"), "Nip", taken, fromUnion);
 
     auto *event = new QGroupBox("Opis zdarzenia gospodarczego");
     auto *lines = new QVBoxLayout(event);

@@ -44,8 +44,11 @@ TNotyKoF::TNotyKoF(QWidget *parent)
     QWidget *sellersNip = Fields().make({"", "SprzedawcaNip", "NIP sprzedawcy"});
     QWidget *seller = beside(Fields().make({"", "Kontrahent", "Skrót nazwy sprzedawcy"}), sellersNip);
     QWidget *addressee = Fields().make({"", "Adresat", "Skrót nazwy adresata"});
+    const QList<FromCard> taken{{"@IKontrahent", "Sprzedawca", "Dane"},
+                                {"@IAdresat", "AdresatDane", "Dane"},
+                                {"@IAdresat", "AdresatNIP", "Nip"}};
     for (const char *contractor : {"Kontrahent", "Adresat"})
-        offerContractors(*Fields().control(contractor));
+        offerContractors(*Fields().control(contractor), "Skrot", taken);
     offerContractors(*sellersNip, "Nip");
     static_cast<QzDBLookupComboBox *>(sellersNip)->Kartoteka = false;
 

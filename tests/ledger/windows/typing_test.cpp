@@ -385,6 +385,127 @@ TEST_F(LedgerWindow, AContractorsNewNameShowsAtOnce)
     delete kept<TfrmKontrah>(); // it ends with the database
 }
 
+namespace {
+
+/// A contractor's name is corrected on the way, by F2.
+struct CorrectedCard : LedgerWindow {
+    ~CorrectedCard() override
+    {
+        entries.cancel();
+        delete kept<TfrmKontrah>(); // it ends with the database
+    }
+
+    /// Leaves the contractors by Enter, which chooses him again, or by Esc.
+    void correct(const char *name, Qt::Key leave = Qt::Key_Return)
+    {
+        goTo("Kontrahent");
+        inDialog<TfrmKontrah>([=](TfrmKontrah &contractors) {
+            contractors.Table->edit();
+            (*contractors.Table)["Dane"] = name;
+            contractors.Table->post();
+            press(leave);
+        });
+        press(Qt::Key_F2);
+        EXPECT_FALSE(kept<TfrmKontrah>()->isVisible());
+    }
+    void store()
+    {
+        addPosition("Netto", 100);
+        entries.post();
+    }
+    QString shown() const
+    {
+        return window.Pozycja->findChild<ContractorAddress *>()->findChild<QPlainTextEdit *>()->toPlainText();
+    }
+    void chooseAddress(const char *which)
+    {
+        for (QToolButton *button : window.Pozycja->findChild<ContractorAddress *>()->findChildren<QToolButton *>())
+            if (button->toolTip() == which)
+                button->click();
+    }
+    /// The name that each document keeps, and how many use it.
+    static std::string buyers()
+    {
+        return stored(R"(SELECT k."Nr dowodu",a."Dane",a."@UC" FROM firm."KSIEGA" k
+                         LEFT JOIN firm."KONTRADR" a ON a."@I"=k."@IKontrAdr" ORDER BY k."@I")");
+    }
+};
+
+} // namespace
+
+TEST_F(CorrectedCard, GivesItsNewNameToTheEntryBeingTypedAndToNoOther)
+{
+    begin("S");
+    fill({"A1", "JEŻ"});
+    store(); // he has no name yet
+    begin("S");
+    fill({"A2", "JEŻ"});
+    correct("Pierwsza", Qt::Key_Escape);
+    EXPECT_EQ(shown(), "Pierwsza");
+    correct("Pierwsza A");
+    EXPECT_EQ(shown(), "Pierwsza A");
+    store();
+    EXPECT_EQ(buyers(), "A1 - -\nA2 Pierwsza A 1");
+
+    for (const auto &[number, name, leave] :
+         {std::tuple{"A3", "Druga A", Qt::Key_Return}, {"A4", "Trzecia A", Qt::Key_Escape}}) {
+        begin("S");
+        fill({number, "JEŻ"});
+        entries["Termin"] = QDate(2014, 5, 5);
+        correct(name, leave);
+        EXPECT_EQ(shown(), name);
+        EXPECT_EQ(entries["Termin"].asDate(), QDate(2014, 5, 5)) << "nothing else is proposed anew";
+        store();
+    }
+    EXPECT_EQ(buyers(), "A1 - -\nA2 Pierwsza A 1\nA3 Druga A 1\nA4 Trzecia A 1");
+    EXPECT_EQ(user.take(), "");
+}
+
+TEST_F(CorrectedCard, LeavesWhatADocumentKeptAndWhatItsUserChose)
+{
+    begin("S");
+    fill({"A1", "JEŻ"});
+    correct("Pierwsza");
+    store();
+    press(Qt::Key_F6);
+    ASSERT_TRUE(entries.isEditing());
+    correct("Druga");
+    EXPECT_EQ(shown(), "Pierwsza") << "as it was issued";
+    chooseAddress("Aktualne dane");
+    EXPECT_EQ(shown(), "Druga");
+    correct("Druga A");
+    EXPECT_EQ(shown(), "Druga A") << "the present one, whatever that is";
+    entries.post();
+
+    begin("S");
+    fill({"A2", "JEŻ"});
+    chooseAddress("Poprzednie dane");
+    correct("Trzecia");
+    EXPECT_EQ(shown(), "Pierwsza");
+    store();
+    EXPECT_EQ(buyers(), "A1 Druga A 1\nA2 Pierwsza 1");
+}
+
+/// A date that was typed by mistake gives back the due date that was agreed upon, and the entry has the new name.
+TEST_F(CorrectedCard, LetsOtherFieldsBeTypedBack)
+{
+    begin("S");
+    fill({"A1", "JEŻ"});
+    correct("Pierwsza");
+    store();
+    begin("S");
+    fill({"A2", "JEŻ"});
+    const QDate day = entries["Data wystawienia"].asDate();
+    entries["Termin"] = day.addDays(40);
+    entries["Data wystawienia"] = day.addDays(-3);
+    ASSERT_NE(entries["Termin"].asDate(), day.addDays(40));
+    correct("Druga");
+    entries["Data wystawienia"] = day;
+    EXPECT_EQ(entries["Termin"].asDate(), day.addDays(40));
+    EXPECT_EQ(shown(), "Druga");
+    user.take();
+}
+
 TEST_F(LedgerWindow, ADayOutsideThePeriodIsToldWhileTypingGoesOn)
 {
     WorkDates dates = session().dates();

@@ -1,5 +1,6 @@
 #include "base/codepages.h"
 #include "base/files.h"
+#include "contractors/windows/kontrah.h"
 #include "data/dm.h"
 #include "notes/windows/notyko.h"
 #include "support/accesskeys.h"
@@ -10,6 +11,7 @@
 #include "templates/documents.h"
 #include "ui/controls/dbcontrols.h"
 #include "ui/dialogs/paneldialog.h"
+#include "ui/windows/registry.h"
 #include <QLabel>
 
 namespace {
@@ -102,4 +104,27 @@ TEST_F(NoteWindow, ANoteIsPrintedAsItWasTyped)
          {"Nota korygująca nr 1/14/Nk", "a &lt; b &amp; c", "a = b", "Jeż S.A.", "FZ 7/2014", "Łódź, 06-05-2014"})
         EXPECT_TRUE(page.contains(text)) << text << page;
     EXPECT_FALSE(page.contains("#NK")) << page;
+}
+
+TEST_F(NoteWindow, ASellersCardThatIsCorrectedMeanwhileChangesWhatWasTakenFromIt)
+{
+    QzTable &notes = *window.Table;
+    press(Qt::Key_Insert);
+    notes["@IKontrahent"] = 3;
+    notes["@IAdresat"] = 3;
+    notes["AdresatNIP"] = "typed";
+    window.findChild<QWidget *>("Kontrahent")->setFocus();
+    inDialog<TfrmKontrah>([](TfrmKontrah &contractors) {
+        contractors.Table->edit();
+        (*contractors.Table)["Dane"] = "Jeż sp. z o.o.";
+        (*contractors.Table)["Nip"] = "2";
+        contractors.Table->post();
+        press(Qt::Key_Return);
+    });
+    press(Qt::Key_F2);
+    for (const char *text : {"Sprzedawca", "AdresatDane"})
+        EXPECT_EQ(notes[text].asString(), "Jeż sp. z o.o.") << text;
+    EXPECT_EQ(notes["AdresatNIP"].asString(), "typed");
+    notes.cancel();
+    delete kept<TfrmKontrah>(); // it ends with the database
 }
