@@ -5,6 +5,7 @@
 #include "engine/server/serverwait.h"
 #include <QDateTime>
 #include <QRegularExpression>
+#include <QScopedValueRollback>
 #include <QThread>
 #include <charconv>
 #include <netinet/in.h>
@@ -331,9 +332,23 @@ static bool isSilent(int socket)
         && (state.tcpi_retransmits > 1 || state.tcpi_probes > 1);
 }
 
+/// The server tells nobody for whom he waits. So another line asks, by which who has forgotten his locks is sent away.
+void ServerConnection::askWhoIsInTheWay()
+{
+    static bool isAsking = false;
+    if (isAsking)
+        return;
+    const QScopedValueRollback asking(isAsking, true);
+    try {
+        m_inTheWay = ServerConnection(m_address, m_logon).value(QStringLiteral("SELECT logins.make_way()")).toString();
+    } catch (const Error &) { // an older server, or one that has no line left
+    }
+}
+
 /// Until the next answer can be read, or the line breaks.
 void ServerConnection::await()
 {
+    QDeadlineTimer patience(2'000); // less than any of our waits for a lock
     for (;;) {
         const int unsent = PQflush(m_line);
         if (unsent < 0 || !PQisBusy(m_line))
@@ -342,9 +357,12 @@ void ServerConnection::await()
         if (::poll(&line, 1, ServerQuestion::turn) > 0) {
             if ((line.revents & ~POLLOUT) != 0 && !PQconsumeInput(m_line))
                 return;
-        } else if (!ServerQuestion::goesOn(isSilent(line.fd))) {
+        } else if (const bool silent = isSilent(line.fd); !ServerQuestion::goesOn(silent)) {
             PQfinish(std::exchange(m_line, nullptr)); // the server notices it, and ends what it does for us
             return;
+        } else if (!silent && patience.hasExpired()) {
+            askWhoIsInTheWay();
+            patience.setRemainingTime(5'000);
         }
     }
 }
@@ -437,6 +455,7 @@ std::vector<const ServerConnection::Message *> ServerConnection::send(const Mess
 /// All of them go in one message, and their answers come in one; what the last one answers is wanted.
 StoreAnswer ServerConnection::exchange(const Messages &messages, const Messages &ahead)
 {
+    m_inTheWay.clear();
     PQenterPipelineMode(m_line);
     const std::vector<const Message *> sent = send(messages);
     const std::vector<const Message *> sentAhead = send(ahead);
@@ -632,6 +651,7 @@ void ServerConnection::execute(const QString &commands)
     openIfBroken();
     hearTold(true);
     PQexitPipelineMode(m_line);
+    m_inTheWay.clear();
     ++m_waits;
     Result last(nullptr, PQclear); // after an error nothing more comes
     PQsendQuery(m_line, commands.toUtf8().constData());

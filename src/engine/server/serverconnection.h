@@ -132,6 +132,7 @@ private:
     void endFormerLine();
     void takeRole();
     void await();
+    void askWhoIsInTheWay();
     void openIfBroken();
     void noteTransaction();
     void hearTold(bool waits); ///< reads the answers of what `tell` sent
@@ -148,6 +149,7 @@ private:
     QDeadlineTimer m_nextTry;
     int m_opening = 0;
     mutable int m_refusals = 0; ///< for want of rights
+    QString m_inTheWay; ///< of the last question
     QVariantList m_process; ///< ours on the server, by number and beginning
     bool m_isAdministrator = false;
     bool m_isFree = true; ///< no transaction runs: what was asked can be asked again
