@@ -5,12 +5,12 @@
 #include "engine/server/serverwait.h"
 #include <QDateTime>
 #include <QRegularExpression>
-#include <QScopedValueRollback>
 #include <QThread>
 #include <charconv>
 #include <netinet/in.h>
 #include <netinet/tcp.h>
 #include <poll.h>
+#include <thread>
 
 namespace {
 
@@ -332,17 +332,20 @@ static bool isSilent(int socket)
         && (state.tcpi_retransmits > 1 || state.tcpi_probes > 1);
 }
 
-/// The server tells nobody for whom he waits. So another line asks, by which who has forgotten his locks is sent away.
-void ServerConnection::askWhoIsInTheWay()
+/// The server tells nobody for whom he waits. So another line asks, beside this one, and who has forgotten his locks is
+/// sent away.
+std::future<QString> ServerConnection::askWhoIsInTheWay() const
 {
-    static bool isAsking = false;
-    if (isAsking)
-        return;
-    const QScopedValueRollback asking(isAsking, true);
-    try {
-        m_inTheWay = ServerConnection(m_address, m_logon).value(QStringLiteral("SELECT logins.make_way()")).toString();
-    } catch (const Error &) { // an older server, or one that has no line left
-    }
+    std::packaged_task<QString()> work([settings = settings(), known = m_logon.fingerprint] {
+        const ServerOpening::Opened other = ServerOpening(settings, known).take();
+        if (PQstatus(other.line.get()) != CONNECTION_OK)
+            return QString();
+        const Result answer(PQexec(other.line.get(), "SELECT logins.make_way()"), PQclear);
+        return PQntuples(answer.get()) > 0 ? valueAt(answer.get(), 0, 0).toString() : QString(); // an older server
+    });
+    std::future<QString> name = work.get_future();
+    std::thread(std::move(work)).detach();
+    return name;
 }
 
 /// Until the next answer can be read, or the line breaks.
@@ -361,7 +364,7 @@ void ServerConnection::await()
             PQfinish(std::exchange(m_line, nullptr)); // the server notices it, and ends what it does for us
             return;
         } else if (!silent && patience.hasExpired()) {
-            askWhoIsInTheWay();
+            m_inTheWay = askWhoIsInTheWay();
             patience.setRemainingTime(5'000);
         }
     }
@@ -455,7 +458,7 @@ std::vector<const ServerConnection::Message *> ServerConnection::send(const Mess
 /// All of them go in one message, and their answers come in one; what the last one answers is wanted.
 StoreAnswer ServerConnection::exchange(const Messages &messages, const Messages &ahead)
 {
-    m_inTheWay.clear();
+    m_inTheWay = {};
     PQenterPipelineMode(m_line);
     const std::vector<const Message *> sent = send(messages);
     const std::vector<const Message *> sentAhead = send(ahead);
@@ -651,7 +654,7 @@ void ServerConnection::execute(const QString &commands)
     openIfBroken();
     hearTold(true);
     PQexitPipelineMode(m_line);
-    m_inTheWay.clear();
+    m_inTheWay = {};
     ++m_waits;
     Result last(nullptr, PQclear); // after an error nothing more comes
     PQsendQuery(m_line, commands.toUtf8().constData());

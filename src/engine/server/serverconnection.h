@@ -5,6 +5,7 @@
 #include <QDeadlineTimer>
 #include <QHash>
 #include <functional>
+#include <future>
 #include <libpq-fe.h>
 #include <optional>
 
@@ -132,7 +133,7 @@ private:
     void endFormerLine();
     void takeRole();
     void await();
-    void askWhoIsInTheWay();
+    std::future<QString> askWhoIsInTheWay() const;
     void openIfBroken();
     void noteTransaction();
     void hearTold(bool waits); ///< reads the answers of what `tell` sent
@@ -149,7 +150,7 @@ private:
     QDeadlineTimer m_nextTry;
     int m_opening = 0;
     mutable int m_refusals = 0; ///< for want of rights
-    QString m_inTheWay; ///< of the last question
+    mutable std::future<QString> m_inTheWay; ///< of the last question, when that took long
     QVariantList m_process; ///< ours on the server, by number and beginning
     bool m_isAdministrator = false;
     bool m_isFree = true; ///< no transaction runs: what was asked can be asked again

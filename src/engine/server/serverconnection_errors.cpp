@@ -73,8 +73,9 @@ void ServerConnection::fail(const PGresult *result, const QString &sql) const
                         .replace(QLatin1String("%1"), m_address.host)
                         .replace(QLatin1String("%2"), m_address.database));
         error.isSystemText = one.isSystemText;
-        if (one.kind == ErrorKind::FileLocked)
-            error.user = m_inTheWay;
+        if (one.kind == ErrorKind::FileLocked && m_inTheWay.valid()
+            && m_inTheWay.wait_for(std::chrono::seconds(1)) == std::future_status::ready)
+            error.user = m_inTheWay.get();
         throw error;
     }
     if (m_isFree && !m_process.isEmpty() && ServerQuestion::wasGivenUp())

@@ -671,6 +671,20 @@ TEST_F(OfficeServer, OtherVersionsAreToldWhatToDo)
     }
 }
 
+TEST_F(OfficeServer, AnAdministratorBringsWhatAnOlderServerLacks)
+{
+    onServer("DROP FUNCTION lidvar.may_lock");
+    onServer("UPDATE lidvar.folders SET version=7 WHERE name='lidvar'");
+    as("ANNA");
+    EXPECT_THROW(Database anna(root), Error);
+    as("ADMIN");
+    Database admin(root);
+    as("ANNA");
+    Database anna(root);
+    anna.setFirmFolder(root + "/DANE.1");
+    addEvent(anna, "a");
+}
+
 /// All others stay: an office with many firms would wait for minutes.
 TEST_F(OfficeServer, ANewVersionMakesThoseIndexesAnewThatItDeclaresOtherwise)
 {
