@@ -197,7 +197,6 @@ void renameLogin(Database &database, const QString &user, const QString &to)
 
 void removeLogin(Database &database, const QString &user)
 {
-    endWorkOf(database.root(), user);
     lineTo(database).run(QStringLiteral("SELECT logins.remove($1)"), {user});
     endWithdrawn(database);
 }
@@ -214,11 +213,11 @@ bool mayEndWork(const QString &root)
 
 void endWorkOf(const QString &root, const QString &user)
 {
-    ServerConnection line(ServerAddress::of(root), serverLogon()); // others see it at once, whatever transaction runs
-    if (line.value(endWithdrawnFunction).isNull())
-        return;
-    line.run(QStringLiteral("SELECT logins.end_work($1)"), {user});
-    line.run(QStringLiteral("SELECT logins.end_withdrawn()"));
+    ServerConnection line(ServerAddress::of(root), serverLogon()); // seen at once, whatever transaction runs
+    if (!line.value(QStringLiteral("SELECT to_regproc('logins.end_work')::text")).isNull())
+        line.run(QStringLiteral("SELECT logins.end_work($1)"), {user});
+    if (!line.value(endWithdrawnFunction).isNull())
+        line.run(QStringLiteral("SELECT logins.end_withdrawn()"));
 }
 
 void changeOwnLogin(Database &database, const QString &password)

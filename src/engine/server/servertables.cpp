@@ -169,7 +169,8 @@ CREATE OR REPLACE FUNCTION lidvar.json_each(text) RETURNS TABLE(value int) LANGU
 -- Parts of dates in users' queries: YEAR, MONTH, DAY.
 CREATE OR REPLACE FUNCTION lidvar.strftime(form text, day text) RETURNS text LANGUAGE sql IMMUTABLE
   AS $$ SELECT replace(replace(replace(form,'%Y',substr(day,1,4)),'%m',substr(day,6,2)),'%d',substr(day,9,2)) $$;
--- So many keys in a row, all above the given one, which is near. When somebody else took one between them, the next ones are tried.
+-- So many keys in a row, all above the given one, which is near. When somebody else took one between them, the next ones
+-- are tried.
 CREATE OR REPLACE FUNCTION lidvar.next_keys(sequence regclass, count int, above bigint) RETURNS bigint LANGUAGE plpgsql AS $$
 DECLARE
   first bigint;
