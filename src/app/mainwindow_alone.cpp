@@ -355,7 +355,9 @@ void TPMainF::quitAfterReplacement(int newFirm)
 
 void TPMainF::miEksportDanychClick()
 {
-    const SoleUse alone; // so that firms, owners and contractors fit together
+    std::optional<SoleUse> alone; // so that firms, owners and contractors fit together
+    if (!isDatabaseOnServer())
+        alone.emplace(); // there the export reads them as they were at one moment
     TfrmEksportHvDos(this).exec();
 }
 

@@ -215,6 +215,18 @@ static bool isTriedAgain(const Error &error)
     return ConfirmMsg(error.message + "\r\n\r\nSpróbować ponownie?") == Answer::Yes;
 }
 
+/// Whoever keeps others out, an administrator can come in. `SettleServerRights` then lets that user in again.
+static bool sendsAway(const QString &root, const Error &error)
+{
+    if (error.user.isEmpty() || error.user == "ADMIN" || error.user == serverUser() || !mayEndWork(root)
+        || ConfirmMsg((isBusy(error) ? askToLeave(error).message : error.message) + "\r\n\r\nOdłączyć użytkownika "
+                      + error.user + " i spróbować ponownie? Straci to, czego jeszcze nie zapisał.")
+            != Answer::Yes)
+        return false;
+    endWorkOf(root, error.user);
+    return true;
+}
+
 /// Answers whether the user wants to try once more.
 static bool tryToOpen(const QString &folder, const CommandLine &line, Report report, const User &known)
 {
@@ -247,6 +259,8 @@ static bool tryToOpen(const QString &folder, const CommandLine &line, Report rep
         if (error.kind == ErrorKind::FileLocked && error.user.isEmpty() && isDatabaseOpen())
             error.user = makeWay(database());
         CloseWorkplace();
+        if (onServer && sendsAway(folder, error))
+            return true;
         if (isBusy(error))
             throw askToLeave(error);
         if (onServer && error.kind == ErrorKind::FileError)

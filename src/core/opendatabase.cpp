@@ -74,8 +74,10 @@ void openDatabase(const QString &root)
         QString text = "Dostęp do bazy danych zablokowany przez innego użytkownika.\r\nSpróbuj za chwilę.";
         if (isServerPlace(root) && !error.user.isEmpty())
             text += "\r\n\r\nZajął ją użytkownik " + error.user
-                + ". Jeżeli to się przedłuża, uwolni ją polecenie na serwerze:  sudo lidvar-server";
-        throw Error(text);
+                + ". Jeżeli to się przedłuża, może go odłączyć administrator, gdy uruchomi program.";
+        Error told(text);
+        told.user = error.user;
+        throw told;
     }
     static const auto following = QObject::connect(&session(), &Session::userChanged, tellUserName);
     tellUserName();

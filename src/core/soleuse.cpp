@@ -10,9 +10,12 @@ static void refuseIfBusy(const std::function<void()> &take, const std::function<
     } catch (const Error &error) {
         if (error.kind != ErrorKind::TableBusy)
             throw;
+        QStringList names = others();
+        if (!error.user.isEmpty() && !names.contains(error.user))
+            names << error.user; // by another program
         throw Error("Wybrałeś funkcję, którą można wykonać tylko jeśli nikt inny nie pracuje w programie.\r\n"
                     "Aktualnie w programie pracują użytkownicy:\r\n\r\n"
-                    + others().join("\r\n") + "\r\n\r\nPoproś ich żeby opuścili program i spróbuj ponownie");
+                    + names.join("\r\n") + "\r\n\r\nPoproś ich żeby opuścili program i spróbuj ponownie");
     }
 }
 

@@ -171,7 +171,7 @@ UserRules::UserRules(QzTable &users) : UserT(users)
     UserT.on.beforeDelete += [this] {
         checkDelete();
         if (isDatabaseOnServer())
-            endWorkOf(database(), UserT["Nazwa"].asString());
+            endWorkOf(database().root(), UserT["Nazwa"].asString());
     };
     UserT.on.afterDelete += [this] { // the next new user gets the number
         for (const char *file : {"user%1.ini", "user%1_2.ini", "userQ%1.ini"})

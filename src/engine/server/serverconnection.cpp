@@ -10,6 +10,7 @@
 #include <netinet/in.h>
 #include <netinet/tcp.h>
 #include <poll.h>
+#include <thread>
 
 namespace {
 
@@ -331,9 +332,26 @@ static bool isSilent(int socket)
         && (state.tcpi_retransmits > 1 || state.tcpi_probes > 1);
 }
 
+/// The server tells nobody for whom he waits. So another line asks, beside this one, and who has forgotten his locks is
+/// sent away.
+std::future<QString> ServerConnection::askWhoIsInTheWay() const
+{
+    std::packaged_task<QString()> work([settings = settings(), known = m_logon.fingerprint] {
+        const ServerOpening::Opened other = ServerOpening(settings, known).take();
+        if (PQstatus(other.line.get()) != CONNECTION_OK)
+            return QString();
+        const Result answer(PQexec(other.line.get(), "SELECT logins.make_way()"), PQclear);
+        return PQntuples(answer.get()) > 0 ? valueAt(answer.get(), 0, 0).toString() : QString(); // an older server
+    });
+    std::future<QString> name = work.get_future();
+    std::thread(std::move(work)).detach();
+    return name;
+}
+
 /// Until the next answer can be read, or the line breaks.
 void ServerConnection::await()
 {
+    QDeadlineTimer patience(2'000); // less than any of our waits for a lock
     for (;;) {
         const int unsent = PQflush(m_line);
         if (unsent < 0 || !PQisBusy(m_line))
@@ -342,9 +360,12 @@ void ServerConnection::await()
         if (::poll(&line, 1, ServerQuestion::turn) > 0) {
             if ((line.revents & ~POLLOUT) != 0 && !PQconsumeInput(m_line))
                 return;
-        } else if (!ServerQuestion::goesOn(isSilent(line.fd))) {
+        } else if (const bool silent = isSilent(line.fd); !ServerQuestion::goesOn(silent)) {
             PQfinish(std::exchange(m_line, nullptr)); // the server notices it, and ends what it does for us
             return;
+        } else if (!silent && patience.hasExpired()) {
+            m_inTheWay = askWhoIsInTheWay();
+            patience.setRemainingTime(5'000);
         }
     }
 }
@@ -437,6 +458,7 @@ std::vector<const ServerConnection::Message *> ServerConnection::send(const Mess
 /// All of them go in one message, and their answers come in one; what the last one answers is wanted.
 StoreAnswer ServerConnection::exchange(const Messages &messages, const Messages &ahead)
 {
+    m_inTheWay = {};
     PQenterPipelineMode(m_line);
     const std::vector<const Message *> sent = send(messages);
     const std::vector<const Message *> sentAhead = send(ahead);
@@ -632,6 +654,7 @@ void ServerConnection::execute(const QString &commands)
     openIfBroken();
     hearTold(true);
     PQexitPipelineMode(m_line);
+    m_inTheWay = {};
     ++m_waits;
     Result last(nullptr, PQclear); // after an error nothing more comes
     PQsendQuery(m_line, commands.toUtf8().constData());

@@ -5,6 +5,7 @@
 #include <QDeadlineTimer>
 #include <QHash>
 #include <functional>
+#include <future>
 #include <libpq-fe.h>
 #include <optional>
 
@@ -132,6 +133,7 @@ private:
     void endFormerLine();
     void takeRole();
     void await();
+    std::future<QString> askWhoIsInTheWay() const;
     void openIfBroken();
     void noteTransaction();
     void hearTold(bool waits); ///< reads the answers of what `tell` sent
@@ -148,6 +150,7 @@ private:
     QDeadlineTimer m_nextTry;
     int m_opening = 0;
     mutable int m_refusals = 0; ///< for want of rights
+    mutable std::future<QString> m_inTheWay; ///< of the last question, when that took long
     QVariantList m_process; ///< ours on the server, by number and beginning
     bool m_isAdministrator = false;
     bool m_isFree = true; ///< no transaction runs: what was asked can be asked again

@@ -117,7 +117,7 @@ bool ServerFolder::hasMissedCommits()
             if (m_line.value(total).toLongLong() == m_total)
                 return false;
         } catch (const Error &error) {
-            if (error.kind != ErrorKind::FileLocked)
+            if (error.kind != ErrorKind::FileLocked && error.kind != ErrorKind::NoRight) // the firm was closed to him
                 throw;
         }
     }

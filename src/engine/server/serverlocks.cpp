@@ -173,10 +173,21 @@ bool ServerLocks::areHeld()
 bool ServerLocks::takeAgain()
 {
     bool all = true;
+    const auto take = [this](const Held &one) {
+        try {
+            return m_line
+                       .value(QStringLiteral("SELECT lidvar.lock($1,$2,$3)"),
+                              {m_place, QString::number(one.subject), way(one.mode)})
+                       .toInt()
+                != 0;
+        } catch (const Error &error) {
+            if (error.kind != ErrorKind::NoRight) // any more
+                throw;
+            return false;
+        }
+    };
     for (auto [key, one] : m_held.asKeyValueRange()) {
-        const QVariantList again{m_place, QString::number(one.subject), way(one.mode)};
-        if ((one.mode == Shared && isSharedByAnother(key))
-            || m_line.value(QStringLiteral("SELECT lidvar.lock($1,$2,$3)"), again).toInt() != 0)
+        if ((one.mode == Shared && isSharedByAnother(key)) || take(one))
             one.opening = m_line.opening();
         else
             all = false;

@@ -61,6 +61,8 @@ void openFirmsTo(Database &database, int group, const QList<int> &firms);
 void renameLogin(Database &database, const QString &user, const QString &to);
 void removeLogin(Database &database, const QString &user);
 
-/// Ends what he does there, by whatever program: before that transaction, which he could hold up.
-void endWorkOf(Database &database, const QString &user);
+/// Ends what he does there, by whatever program, and lets him in no more until `keepLogin` and `limitLogin`. Comes
+/// before the transaction that removes him, which he could hold up.
+void endWorkOf(const QString &root, const QString &user);
+bool mayEndWork(const QString &root); ///< who has logged on there
 void changeOwnLogin(Database &database, const QString &password); ///< for everybody
