@@ -520,7 +520,7 @@ TEST_F(OfficeServer, WhoIsRemovedComesBackNoMore)
         });
     const auto end = qScopeGuard([&] {
         isOver = true;
-        onServer("SELECT count(pg_terminate_backend(pid)) FROM pg_stat_activity WHERE usename LIKE '%/ANNA'");
+        onServer("SELECT count(pg_terminate_backend(pid)) FROM pg_stat_activity WHERE usename=current_database()||'/ANNA'");
         for (std::thread &line : lines)
             line.join();
     });
