@@ -48,10 +48,10 @@ void ClosedPeriods::checkPost()
 {
     const Field &date = tblKsiega["Data wpisu"];
     const bool ofPayments = m_entry.modes.PaymentsEditMode;
-    m_agreed.askAgain();
-    m_agreed.askAboutEntry(m_entry.id(), m_entry.Kind(), date.asDate(), ofPayments ? GeneralCloseDate() : QDate());
     if (!ofPayments || date.asDate() != date.oldValue().toDate()) // what it found there may stay
         CheckClosedRow(RowOperation::Post, tblKsiega);
+    m_agreed.askAgain();
+    m_agreed.askAboutEntry(m_entry.id(), m_entry.Kind(), date.asDate(), ofPayments ? GeneralCloseDate() : QDate());
 }
 
 void ClosedPeriods::refuseClosedMeanwhile() const

@@ -155,7 +155,7 @@ void keepMethodsBefore(QzTable &firm)
             && std::ranges::find(methods, slip, &Books::MethodBefore::method) == methods.end())
             methods.insert(methods.begin(), {neverHeld, slip});
     firm["@MethodsBefore"] = textOf(methods);
-    if (isAnother(method) && hasEntries(firm)) // each of them has its own way of settling VAT
+    if (hasEntries(firm)) // each of them has its own way of settling VAT
         WarningMsg("Wpisane już dokumenty zachowują dotychczasowy sposób rozliczenia VAT.");
 }
 

@@ -178,7 +178,8 @@ void TLPRForm::MySetFocus()
         TLForm::MySetFocus();
     else {
         RefreshHistory();
-        if (!FocusControlOrFirst(Focus::Set, *PGroupBox, FirstEntryControl))
+        if (!FocusControlOrFirst(Focus::Set, *m_entry, FirstEntryControl)
+            && !FocusControlOrFirst(Focus::Set, *PGroupBox))
             PGroupBox->setFocus(); // nothing to type, but Esc and the others are heard
     }
 }

@@ -208,6 +208,11 @@ TEST_F(ContractorsWindow, EarlierAddressesAreOfferedWhereThereAreSome)
     type("Nowy adres");
     press(Qt::Key_PageDown);
 
+    press(Qt::Key_F6);
+    EXPECT_FALSE(qobject_cast<QToolButton *>(QApplication::focusWidget())) << "his name is typed now";
+    user.answer(Answer::Yes);
+    press(Qt::Key_Escape);
+    user.take();
     press(Qt::Key_Return);
     ASSERT_TRUE(earlier());
     earlier()->click();
