@@ -2,6 +2,7 @@
 
 #include "base/dates.h"
 #include "core/detailrows.h"
+#include "core/knownrows.h"
 #include "core/typedrows.h"
 #include "engine/catalogue.h"
 #include <algorithm>
@@ -106,6 +107,11 @@ QStringList cardSettings()
 
 Row cardAt(const Row &owner, QDate day)
 {
+    // Asked for each month, and remembered: most cards have never changed.
+    const auto kept =
+        knownRowsOf<QDate>(R"(SELECT max("Do") FROM bin."OWNERTYPE" WHERE "@IOwner"=?1)", {owner["@I"].value()});
+    if (const QDate last = std::get<0>(kept.front()); last.isNull() || day > last)
+        return owner;
     Row card = owner;
     const QList<Row> before = StoredRows("OWNERTYPE", R"("@IOwner"=?1 ORDER BY "Do")", {owner["@I"].value()});
     const auto then = std::ranges::find_if(before, [day](const Row &one) { return one["Do"].asDate() >= day; });

@@ -1,9 +1,13 @@
 #pragma once
 
+#include "app/commandline.h"
 #include "app/logon.h"
+#include "app/openwindows.h"
 #include "app/program.h"
 #include "core/sharedfiles.h"
+#include "data/dm.h"
 #include "support/server.h"
+#include "users/rdm.h"
 #include <QAction>
 #include <QLineEdit>
 
@@ -32,6 +36,27 @@ protected:
             picture(dialog, "office-logon");
             QTest::keyClick(edits.last(), Qt::Key_Return);
         });
+    }
+    /// Into a group of her own, with the password "WIOSNA 7".
+    static void addAnna()
+    {
+        QzTable &groups = dataModule<TRDM>().RightsT;
+        groups.BeforePostConfirmation = DM().UserT.BeforePostConfirmation = false;
+        groups.append();
+        groups["NAZWA"] = "Księgowe";
+        groups.post();
+        DM().UserT.append();
+        DM().UserT["Nazwa"] = "ANNA";
+        DM().UserT["Haslo"].setText("WIOSNA 7");
+        DM().UserT["@IRights"] = groups["@I"].asInteger();
+        DM().UserT.post();
+    }
+    void startWithAnna()
+    {
+        user.answer(Answer::Yes); // to make the database there
+        start(parseCommandLine({"/DB:" + root, "/U:ADMIN", "/H:PIERWSZE1"}));
+        CloseAllWindows();
+        addAnna();
     }
 
     const QString socket = TestServer::instance().newOffice("PIERWSZE1", TestServer::Empty);

@@ -239,10 +239,12 @@ TEST_F(TransferWindow, ATransferStoredForAnotherMonthIsToldOf)
         start();
         EXPECT_EQ(correct("30.4.2012"), "") << way;
         start();
+        EXPECT_EQ(correct(""), "") << way << " gets the working date";
+        start();
         EXPECT_EQ(correct("2.1.2013"), "I Zapisano przelew.\r\n\r\nW oknie Przelewy: okres Styczeń 2013 (F12).") << way;
         ++way;
     }
-    EXPECT_EQ(table.recordCount(), 2);
+    EXPECT_EQ(table.recordCount(), 4);
     WorkDates all = session().dates();
     all.periodBegin = all.periodEnd = QDate();
     session().setDates(all);
