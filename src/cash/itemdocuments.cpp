@@ -14,7 +14,6 @@
 #include "ledger/booking.h"
 #include "payments/dtmplatnosc.h"
 #include "settlements/lateinterest.h"
-#include <QScopedValueRollback>
 
 static const QString nothingLeft =
     QStringLiteral("Cała kwota odczytana z pliku jest już przypisana do dokumentów tej pozycji. Usuń najpierw z listy "
@@ -52,7 +51,7 @@ void ItemDocuments::bind()
                                       {"PaidWalutaKP", CashTyped::InReport}}) {
         RefuseThirdDecimal(tblKPPoz[name]);
         tblKPPoz[name].onValidate += [this, which](const Field &amount) {
-            if (!m_typing && which != CashTyped::Foreign && !amount.isNull() && !m_cash.IsRateKnown())
+            if (!tblKPPoz.isCompleting() && which != CashTyped::Foreign && !amount.isNull() && !m_cash.IsRateKnown())
                 throw Error("Nieokreślony kurs waluty. Wpisz go przed kwotą.");
         };
         tblKPPoz[name].onChange += [this, which](const Field &) { amountTyped(which); };
@@ -125,9 +124,9 @@ void ItemDocuments::begin()
 
 void ItemDocuments::amountTyped(CashTyped which)
 {
-    if (m_typing)
+    if (tblKPPoz.isCompleting())
         return;
-    const QScopedValueRollback typing(m_typing, true);
+    const auto completing = tblKPPoz.completing();
     Field &pln = tblKPPoz["Paid"], &foreign = tblKPPoz["PaidWaluta"], &inReport = tblKPPoz["PaidWalutaKP"];
     const Field &typed = which == CashTyped::Zloty ? pln : which == CashTyped::Foreign ? foreign : inReport;
     const CashAmounts amounts = changeCashAmount({{pln.asCurrency(), foreign.asCurrency()}, inReport.asCurrency()},

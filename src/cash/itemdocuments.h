@@ -36,7 +36,6 @@ private:
     const CurrentCash &m_cash;
     AgreedDeclarations &m_agreed;
     QzTable &tblKasa, &tblKP, &tblKPPoz;
-    bool m_typing = false; ///< a field follows another one
     QList<int> m_maybeLate; ///< payments of the item being typed
     int m_typedPayment = 0;
     std::optional<Currency> m_balanceBefore; ///< of the item, when a document's payment is typed

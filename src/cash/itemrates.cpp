@@ -5,7 +5,6 @@
 #include "core/exceptions.h"
 #include "core/messages.h"
 #include "data/dm.h"
-#include <QScopedValueRollback>
 
 QString outsideReport(const CashReport &report)
 {
@@ -15,16 +14,15 @@ QString outsideReport(const CashReport &report)
 
 void ItemRates::setDate(const QDateTime &date)
 {
-    const QScopedValueRollback typing(m_typing, true);
+    const auto completing = tblKP.completing();
     tblKP["Data"] = cashTime(date);
 }
 
 void ItemRates::dateTyped()
 {
-    if (m_typing)
+    if (tblKP.isCompleting())
         return;
     m_cash.modes.WhyThatDate.clear();
-    const QScopedValueRollback typing(m_typing, true);
     const CashReport report = m_cash.report();
     const QDateTime date = tblKP["Data"].asDateTime(), nearest = dateInReport(report, date);
     if (nearest != date) {

@@ -21,7 +21,6 @@ private:
     const CurrentCash &m_cash;
     QzTable &tblKP;
     GivenRate m_rate; ///< of the item being typed
-    bool m_typing = false; ///< a field follows another one
 };
 
 QString outsideReport(const CashReport &report); ///< what a date that it doesn't cover is answered with

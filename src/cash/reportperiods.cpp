@@ -10,7 +10,6 @@
 #include "core/typedrows.h"
 #include "core/workdates.h"
 #include "data/dm.h"
-#include <QScopedValueRollback>
 
 namespace {
 
@@ -98,7 +97,7 @@ void ReportPeriods::propose(bool raise)
     const ReportPeriod free = proposePeriod(now, taken);
     QStringList outside;
     {
-        const QScopedValueRollback typing(m_typing, true);
+        const auto completing = tblKasa.completing();
         for (const auto &[field, time, name] :
              {std::tuple{"Od", free.from, "początkowa"}, std::tuple{"Do", free.to, "końcowa"}}) {
             tblKasa[field].setValue(isInPeriod(time) ? time : QVariant());
@@ -118,9 +117,9 @@ void ReportPeriods::propose(bool raise)
 
 void ReportPeriods::typed(bool from)
 {
-    if (m_typing)
+    if (tblKasa.isCompleting())
         return;
-    const QScopedValueRollback typing(m_typing, true);
+    const auto completing = tblKasa.completing();
     keepInPeriod(tblKasa[from ? "Od" : "Do"]);
     ReportPeriod period =
         ::periodTyped({tblKasa["Od"].asDateTime(), tblKasa["Do"].asDateTime()}, from,

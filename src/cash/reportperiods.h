@@ -19,5 +19,4 @@ private:
 
     QzTable &tblKasa;
     std::array<QDate, 3> m_keptPeriod; ///< of work, with its working day before: the user wants reports of that period
-    bool m_typing = false; ///< a field follows another one
 };

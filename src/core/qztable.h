@@ -73,6 +73,7 @@ public:
 
     // --- Silence: for bulk work. Use counters and own order are kept all the same.
     bool Silent() const { return m_silent; }
+    bool followsTyping() const { return !m_silent && !isCompleting(); } ///< else no rule completes its row
     /// No stamps, questions, rights, messages or handlers of the owner; keys are given all the same. `false` shows what
     /// changed meanwhile.
     void SetSilent(bool silent);

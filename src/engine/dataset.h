@@ -3,6 +3,7 @@
 #include "engine/field.h"
 #include "engine/listeners.h"
 #include <QFlags>
+#include <QScopedValueRollback>
 #include <QVariant>
 #include <functional>
 #include <memory>
@@ -81,6 +82,10 @@ public:
     bool modified() const { return m_modified; }
     void finishEdit(); ///< posts a modified row, cancels an unchanged one
     virtual bool canModify() const = 0;
+    /// While the answer lives, the program itself writes into the row being typed. Rules that complete or check what a
+    /// user types ask for it, and then do nothing; all others run as ever.
+    [[nodiscard]] QScopedValueRollback<bool> completing() { return QScopedValueRollback(m_completing, true); }
+    bool isCompleting() const { return m_completing; }
 
     void refresh(); ///< sees what others changed; stays on the row, or near it when it is gone
     void lookUpAgain(); ///< after a row that lookups show was edited: also while one that names it is being typed
@@ -198,6 +203,7 @@ private:
     bool m_bof = true;
     bool m_eof = true;
     bool m_modified = false;
+    bool m_completing = false;
     int m_controlsDisabled = 0;
 };
 

@@ -3,7 +3,6 @@
 #include "base/exchange.h"
 #include "core/qztable.h"
 #include "entries/books.h"
-#include <QScopedValueRollback>
 
 /// How windows and imports use the ledger just now. They set it, and its rules ask for it.
 struct LedgerModes {
@@ -57,11 +56,4 @@ public:
     bool isCorrected() const { return tblKsiega.state() == DatasetState::Edit; } ///< a stored one, not a new one
     /// What has another value than before this edit.
     bool differs(const QString &column) const;
-    /// While the answer lives the program itself writes into the fields, and no rule follows.
-    [[nodiscard]] QScopedValueRollback<bool> completing() { return QScopedValueRollback(m_completing, true); }
-    bool isCompleting() const { return m_completing; }
-    bool followsTyping() const { return !m_completing && !tblKsiega.Silent(); } ///< else its rules are silent
-
-private:
-    bool m_completing = false;
 };

@@ -286,7 +286,7 @@ void EntryDetails::showFollowing(int entry, const ColumnValues &values)
 {
     if (!m_entry.isTyped(entry))
         return;
-    const auto completing = m_entry.completing();
+    const auto completing = tblKsiega.completing();
     ColumnValues changed; // told first: showing one may read the row anew, and all are stored already
     std::ranges::copy_if(values, std::back_inserter(changed),
                          [this](const auto &value) { return tblKsiega[value.first].value() != value.second; });

@@ -23,11 +23,11 @@ EntryRates::EntryRates(CurrentEntry &entry, EntryDetails &details, TypedBack &ty
     const auto bind = [this](const char *column, void (EntryRates::*check)(const Field &) const,
                              void (EntryRates::*typed)(const Field &)) {
         tblKsiega[column].onValidate += [this, check](const Field &field) {
-            if (m_entry.followsTyping())
+            if (tblKsiega.followsTyping())
                 (this->*check)(field);
         };
         tblKsiega[column].onChange += [this, typed](const Field &field) {
-            if (m_entry.followsTyping())
+            if (tblKsiega.followsTyping())
                 (this->*typed)(field);
         };
     };
@@ -36,7 +36,7 @@ EntryRates::EntryRates(CurrentEntry &entry, EntryDetails &details, TypedBack &ty
         bind(rate, &EntryRates::checkRate, &EntryRates::rateTyped);
     bind("VatInPLN", &EntryRates::checkVatInPln, &EntryRates::vatInPlnTyped);
     tblKsiega["NBP"].onChange += [this](const Field &byBank) {
-        if (!m_entry.followsTyping())
+        if (!tblKsiega.followsTyping())
             return;
         if (byBank.asBoolean())
             RefreshEntryRates();
@@ -95,7 +95,7 @@ void EntryRates::currencyTyped(const Field &)
         noteRates();
         m_details.follow();
     } else {
-        const auto completing = m_entry.completing();
+        const auto completing = tblKsiega.completing();
         tblKsiega["NBP"] = true;
         RefreshEntryRates();
     }
@@ -137,7 +137,7 @@ void EntryRates::RefreshEntryRates()
     } else if (!m_entry.isForeign()) {
         now.row = now.rowOfVat = std::max(dataModule<TdtmWaluty>().RateAtDate(currency, day, {.quiet = true}).row, 0);
     }
-    const auto completing = m_entry.completing();
+    const auto completing = tblKsiega.completing();
     const Currency before = tblKsiega["Kurs"].asCurrency(), ofVatBefore = tblKsiega["KursV"].asCurrency();
     SetFieldOrNull(tblKsiega["@IKurs"], now.row);
     SetFieldOrNull(tblKsiega["@IKursV"], now.rowOfVat);
@@ -153,7 +153,7 @@ void EntryRates::RefreshEntryRates()
 /// where none was known yet the first one holds for both.
 void EntryRates::rateTyped(const Field &typed)
 {
-    const auto completing = m_entry.completing();
+    const auto completing = tblKsiega.completing();
     const bool ofVat = typed.name().endsWith(u'V');
     const bool oneRate = m_entry.IsSaleOrPurchase() && !tblKsiega["VatInPLN"].asBoolean();
     const ExchangeRate before = typed.name() == "Kurs" ? ExchangeRate() : m_entry.exchange();
@@ -200,7 +200,7 @@ void EntryRates::recalcAtRate(const ExchangeRate &before)
 
 void EntryRates::vatInPlnTyped(const Field &inPln)
 {
-    const auto completing = m_entry.completing();
+    const auto completing = tblKsiega.completing();
     if (m_entry.IsSaleOrPurchase() && !inPln.asBoolean()) {
         tblKsiega["@IKursV"] = tblKsiega["@IKurs"];
         tblKsiega["KursV"] = tblKsiega["Kurs"];

@@ -27,7 +27,7 @@ static int invoiceType()
 
 void InternalInvoices::invoiceTyped()
 {
-    if (!m_entry.followsTyping())
+    if (!tblKsiega.followsTyping())
         return;
     if (!tblKsiega["FWew"].asBoolean()) {
         ClearFields(tblKsiega, invoiceFields);
@@ -82,7 +82,7 @@ bool InternalInvoices::keepsNumber() const
 
 void InternalInvoices::completeNumber()
 {
-    const auto completing = m_entry.completing();
+    const auto completing = tblKsiega.completing();
     if (!keepsNumber())
         number(tblKsiega);
 }

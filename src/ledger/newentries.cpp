@@ -16,7 +16,7 @@ NewEntries::NewEntries(CurrentEntry &entry, TypedEntry &typed, EntryRates &rates
     : m_entry(entry), m_typed(typed), m_rates(rates), tblKsiega(entry.tblKsiega)
 {
     tblKsiega["Rodzaj"].onChange += [this, proposed = QDate()](const Field &) mutable {
-        if (!m_entry.followsTyping() || tblKsiega.state() != DatasetState::Insert)
+        if (!tblKsiega.followsTyping() || tblKsiega.state() != DatasetState::Insert)
             return;
         const QDate usual = DefaultEntryDate(), before = proposed.isValid() ? proposed : usual;
         proposed = m_entry.Kind() == EntryKind::Stocktaking ? stocktakingDate() : QDate();
@@ -39,7 +39,7 @@ QDate NewEntries::DefaultEntryDate() const
 
 void NewEntries::begin()
 {
-    const auto completing = m_entry.completing();
+    const auto completing = tblKsiega.completing();
     tblKsiega["Data wpisu"] = DefaultEntryDate();
     if (tblKsiega.FillFromBuffer) {
         m_typed.beginCopy();

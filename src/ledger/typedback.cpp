@@ -25,7 +25,7 @@ static const QStringList following{"Rodzaj",
 TypedBack::TypedBack(CurrentEntry &entry) : m_entry(entry)
 {
     entry.tblKsiega["@IKontrAdr"].onChange += [this](const Field &address) {
-        if (m_entry.followsTyping())
+        if (m_entry.tblKsiega.followsTyping())
             addressChanged(address.value());
     };
 }
@@ -72,7 +72,7 @@ bool TypedBack::takeBack(const QString &column)
     if (value != m_before.fields[column] || value == m_after.fields[column])
         return false;
     m_column.clear();
-    const auto completing = m_entry.completing();
+    const auto completing = m_entry.tblKsiega.completing();
     for (const auto &[name, before] : m_before.fields.asKeyValueRange())
         if (Field &field = m_entry.tblKsiega[name]; field.value() != before)
             field.setValue(before);

@@ -51,7 +51,7 @@ TypedEntry::TypedEntry(CurrentEntry &entry, EntryDetails &details, EntryRates &r
     // The rule itself may write what a user may not type.
     const auto validate = [this](const char *column, const std::function<void(const Field &)> &check) {
         tblKsiega[column].onValidate += [this, check](const Field &field) {
-            if (!m_entry.isCompleting())
+            if (!tblKsiega.isCompleting())
                 check(field);
         };
     };
@@ -165,7 +165,7 @@ static int termOf(const EntryFields &entry)
 
 void TypedEntry::fieldTyped(TypedField what)
 {
-    if (!m_entry.followsTyping())
+    if (!tblKsiega.followsTyping())
         return;
     EntryFields typed = fields();
     const EntrySurroundings before = surroundingsOf(m_before, TypedField::Event);
@@ -218,7 +218,7 @@ EntryFields TypedEntry::complete(TypedField what, const EntryFields &typed, cons
         if (!tblKsiega["KasaBank"].isNull()) // paid in the currency that it had
             now.currency = tblKsiega["@IWaluta"].oldValue().toInt();
     }
-    const auto completing = m_entry.completing();
+    const auto completing = tblKsiega.completing();
     writeFields(typed, now);
     if (now.currency != typed.currency)
         tblKsiega["NBP"] = true; // a typed rate was the other currency's
@@ -345,7 +345,7 @@ void TypedEntry::warnOfContractorRoles(const EntryFields &entry)
 
 void TypedEntry::correctedTyped()
 {
-    if (!m_entry.followsTyping())
+    if (!tblKsiega.followsTyping())
         return;
     EntryFields typed = fields();
     typed.rememberBefore(m_before, vatModeFor(m_before, surroundingsOf(m_before, TypedField::Event)));
@@ -357,7 +357,7 @@ void TypedEntry::correctedTyped()
 
 void TypedEntry::vatModeTyped()
 {
-    if (!m_entry.followsTyping())
+    if (!tblKsiega.followsTyping())
         return;
     const QDate from = m_before.dueFrom();
     m_before.vatMode = fields().vatMode;
@@ -371,7 +371,7 @@ void TypedEntry::vatModeTyped()
 /// Every instalment takes the date over.
 void TypedEntry::dueDateTyped()
 {
-    if (!m_entry.followsTyping())
+    if (!tblKsiega.followsTyping())
         return;
     m_term = int(fields().dueFrom().daysTo(tblKsiega["Termin"].asDate()));
     m_details.dueDateTyped();
@@ -384,7 +384,7 @@ void TypedEntry::dueDateTyped()
 
 void TypedEntry::completeDates()
 {
-    const auto completing = m_entry.completing();
+    const auto completing = tblKsiega.completing();
     const Field &entered = tblKsiega["Data wpisu"];
     if (entered.isNull())
         return;
@@ -402,7 +402,7 @@ void TypedEntry::completeDates()
 
 void TypedEntry::completeStored()
 {
-    const auto completing = m_entry.completing();
+    const auto completing = tblKsiega.completing();
     if (!hasDueDate(factsOf(tblKsiega)) && m_entry.Kind() != EntryKind::InternalDocument)
         tblKsiega["Termin"].clear();
     tblKsiega["@Miesiac"] = tblKsiega["Data wpisu"].asDate().month();

@@ -90,15 +90,15 @@ void TypedPositions::beginEdit()
 
 void TypedPositions::positionTyped(const std::function<Position(const Position &)> &rule)
 {
-    if (m_completing || tblKsgPoz.Silent())
+    if (!tblKsgPoz.followsTyping())
         return;
-    const QScopedValueRollback completing(m_completing, true);
+    const auto completing = tblKsgPoz.completing();
     writePosition(tblKsgPoz, rule(positionOf(tblKsgPoz)));
 }
 
 void TypedPositions::amountTyped(Typed which, const Field &amount)
 {
-    if (m_completing || tblKsgPoz.Silent())
+    if (!tblKsgPoz.followsTyping())
         return;
     const bool isZero = !amount.isNull() && amount.asCurrency().isZero();
     const Currency typed = amount.asCurrency();
@@ -113,7 +113,7 @@ void TypedPositions::amountTyped(Typed which, const Field &amount)
     });
     if (isZero
         && m_entry.Kind() == EntryKind::Stocktaking) { // an empty store is worth 0.00, which isn't a missing amount
-        const QScopedValueRollback completing(m_completing, true);
+        const auto completing = tblKsgPoz.completing();
         tblKsgPoz[amount.name()] = Currency();
     }
     if (!m_entry.modes.ImportMode)
@@ -136,7 +136,7 @@ void TypedPositions::rateTyped(VatRate rate)
 
 void TypedPositions::columnTyped(const Field &column)
 {
-    if (m_completing || tblKsgPoz.Silent() || column.isNull())
+    if (!tblKsgPoz.followsTyping() || column.isNull())
         return;
     const QDate issued = tblKsiega["Data wystawienia"].asDate();
     const Books books = BooksOfFirm();
@@ -206,7 +206,7 @@ int TypedPositions::proposedColumn() const
 
 void TypedPositions::newPosition()
 {
-    const QScopedValueRollback completing(m_completing, true);
+    const auto completing = tblKsgPoz.completing();
     m_column = {};
     m_purposes.remove(0);
     if (const int column = proposeUsual(); column >= 0) {
@@ -277,7 +277,7 @@ void TypedPositions::proposeRate()
 
 void TypedPositions::useRate(VatRate rate)
 {
-    const QScopedValueRollback completing(m_completing, true);
+    const auto completing = tblKsgPoz.completing();
     writePosition(tblKsgPoz, changeRate(positionOf(tblKsgPoz), rate, m_entry.exchange()));
     tblKsgPoz["Vat%"] = int(rate);
 }
@@ -308,7 +308,7 @@ void TypedPositions::AddPositions(const std::vector<Position> &positions, int co
     for (const Position &wanted : positions) {
         tblKsgPoz.append();
         {
-            const QScopedValueRollback completing(m_completing, true);
+            const auto completing = tblKsgPoz.completing();
             tblKsgPoz["Kolumna"] = wanted.column;
             tblKsgPoz["Vat%"] = int(wanted.rate);
             tblKsgPoz["Cel"] = int(wanted.purpose);
@@ -338,7 +338,7 @@ void TypedPositions::AddCar(const CarDocument &car, int branch, int contract)
     if (!car.purchase || positions.empty() || positions.back().purpose != Purpose::Bl || positions.back().vat.isZero())
         return;
     EditWithRetry(tblKsgPoz); // the VAT that isn't deducted: of a car that was bought it is part of its value
-    const QScopedValueRollback completing(m_completing, true);
+    const auto completing = tblKsgPoz.completing();
     tblKsgPoz["Kolumna"] = fixedAssetColumn;
     tblKsgPoz.post();
 }
@@ -391,7 +391,7 @@ void TypedPositions::addVatOf(int id, const Position &position)
     const QScopedValueRollback asBefore(m_lastColumn);
     tblKsgPoz.append();
     {
-        const QScopedValueRollback completing(m_completing, true);
+        const auto completing = tblKsgPoz.completing();
         tblKsgPoz["Kolumna"] = position.column;
         tblKsgPoz["Vat%"] = int(position.rate);
         tblKsgPoz["Cel"] = int(position.purpose);

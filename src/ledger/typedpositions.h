@@ -42,7 +42,6 @@ private:
     EntryDetails &m_details;
     EntryRates &m_rates;
     QzTable &tblKsiega;
-    bool m_completing = false; ///< the program itself writes into the position being typed
     VatRate m_rate = VatRate::Np; ///< of the position being typed
     QHash<int, Purpose> m_purposes; ///< that positions had with VAT, in this firm; 0: the new one
     QVariant m_column; ///< for which the position being typed had its rate proposed

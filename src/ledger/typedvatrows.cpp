@@ -39,10 +39,9 @@ TypedVatRows::TypedVatRows(CurrentEntry &entry, EntryDetails &details, QzTable &
 /// One that is corrected keeps what stands there, as the seller rounded it.
 void TypedVatRows::completeNewRow(const Field &typed)
 {
-    if (m_completing || tblKsgVat.Silent() || tblKsgVat.state() != DatasetState::Insert || tblKsgVat["Vat%"].isNull()
+    if (tblKsgVat.Silent() || tblKsgVat.state() != DatasetState::Insert || tblKsgVat["Vat%"].isNull()
         || tblKsgVat["Netto"].isNull())
         return;
-    const QScopedValueRollback completing(m_completing, true);
     const Currency net = tblKsgVat["Netto"].asCurrency();
     if (typed.name() != "Vat")
         tblKsgVat["Vat"] = completeAmounts(Typed::Net, net, vatRateOf(tblKsgVat["Vat%"].asInteger())).vat;

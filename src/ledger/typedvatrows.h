@@ -18,5 +18,4 @@ private:
     CurrentEntry &m_entry;
     EntryDetails &m_details;
     QzTable &tblKsiega, &tblKsgVat;
-    bool m_completing = false;
 };

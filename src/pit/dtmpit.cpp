@@ -10,7 +10,6 @@
 #include "firms/dtmowners.h"
 #include "firms/firmfiles.h"
 #include "pit/annual.h"
-#include <QScopeGuard>
 #include <QScopedValueRollback>
 
 int CurrentOwner()
@@ -230,10 +229,9 @@ void TdtmPIT::bindRows(QzTable &rows)
 
 void TdtmPIT::reckon(QzTable &rows)
 {
-    if (m_reckoning || !m_edited)
+    if (rows.isCompleting() || !m_edited)
         return;
-    m_reckoning = true;
-    const auto done = qScopeGuard([this] { m_reckoning = false; });
+    const auto completing = rows.completing();
     const ControlsDisabled together(rows);
     for (const auto &[column, value] : m_edited->reckon(CurrentRow(rows)))
         if (Field &field = rows[column]; field.value() != value)
@@ -347,10 +345,9 @@ void TdtmPIT::bindItems(QzTable &items, QzTable &rows)
 
 void TdtmPIT::reckonItem(QzTable &items)
 {
-    if (m_reckoning || !m_edited)
+    if (items.isCompleting() || !m_edited)
         return;
-    m_reckoning = true;
-    const auto done = qScopeGuard([this] { m_reckoning = false; });
+    const auto completing = items.completing();
     items["Wpisany"] = true;
     for (const auto &[column, value] : m_edited->reckonItem(CurrentRow(items)))
         if (Field &field = items[column]; field.value() != value)

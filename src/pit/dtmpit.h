@@ -42,7 +42,6 @@ private:
 
     QList<qint64> m_reckonedFrom; ///< the books of the owner's firms
     std::optional<TaxYear> m_edited; ///< that of the row or item being typed, as it was before
-    bool m_reckoning = false;
     Currency m_proposedPayment; ///< by the program, as long as the user typed none
     std::vector<std::array<int, 3>> m_touched; ///< year, month and type of contributions whose payments changed
 };

@@ -8,7 +8,6 @@
 #include "data/dm.h"
 #include "entries/vatperiods.h"
 #include "vat/storeddeclarations.h"
-#include <QScopedValueRollback>
 
 // What is typed into a declaration.
 
@@ -71,16 +70,16 @@ template <typename Figures> void VatDeclarations::bindAmounts(QzTable &table)
 
 template <typename Figures> void VatDeclarations::checkAmount(QzTable &table, const Field &amount) const
 {
-    if (!m_settling)
+    if (!table.isCompleting())
         checkTyped(declarationOf<Figures>(CurrentRow(table)).figures, amount.name(), amount.asCurrency());
 }
 
 /// All that follows from the amount is shown at once.
 template <typename Figures> void VatDeclarations::amountTyped(QzTable &table, const Field &amount)
 {
-    if (m_settling)
+    if (table.isCompleting())
         return;
-    const QScopedValueRollback settling(m_settling, true);
+    const auto completing = table.completing();
     const auto row =
         typed(declarationOf<Figures>(CurrentRow(table)), amount.name(), RowValue(amount.oldValue()).asCurrency());
     for (const auto &[column, value] : amountsOf(row))

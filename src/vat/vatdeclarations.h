@@ -45,5 +45,4 @@ private:
     void carryOn();
 
     QList<qint64> m_reckonedFrom; ///< these books
-    bool m_settling = false; ///< the module itself writes into the row being typed
 };

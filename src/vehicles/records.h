@@ -76,6 +76,5 @@ private:
     void settle(int vehicle, const QSet<QDate> &changed) const;
     void costTyped();
 
-    bool m_readingFollows = false; ///< the module itself writes the reading after a trip
     QSet<QDate> m_months; ///< first days of those that the row being written or deleted belongs to
 };

@@ -9,7 +9,6 @@
 #include "data/mileage.h"
 #include "data/parameters.h"
 #include "vehicles/records.h"
-#include <QScopedValueRollback>
 
 static const char otherLength[] = "Długość trasy nie zgadza się z różnicą stanów licznika";
 
@@ -109,14 +108,14 @@ void VehicleRecords::readingFollows()
 {
     if (!provesVat() || tblPrzej["StanPrzed"].isNull())
         return;
-    const QScopedValueRollback follows(m_readingFollows, true);
+    const auto completing = tblPrzej.completing();
     tblPrzej["StanPo"] = tblPrzej["StanPrzed"].asFloat() + tblPrzej["Dlugosc"].asFloat();
 }
 
 /// One reading alone tells no length: it would be all that the car has ever driven.
 void VehicleRecords::readingTyped()
 {
-    if (!m_readingFollows && !tblPrzej["StanPrzed"].isNull() && !tblPrzej["StanPo"].isNull())
+    if (!tblPrzej.isCompleting() && !tblPrzej["StanPrzed"].isNull() && !tblPrzej["StanPo"].isNull())
         tblPrzej["Dlugosc"] = kilometresBetween(tblPrzej["StanPrzed"].asFloat(), tblPrzej["StanPo"].asFloat());
 }
 

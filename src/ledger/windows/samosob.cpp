@@ -9,7 +9,6 @@
 #include "ui/controls/radiobox.h"
 #include "ui/dialogs/paneldialog.h"
 #include <QFormLayout>
-#include <QScopedValueRollback>
 
 static bool isNew(const QzTable &position)
 {
@@ -96,9 +95,9 @@ void TfrmSamOsob::beginWithPosition()
 
 void TfrmSamOsob::amountTyped(Typed which)
 {
-    if (m_completing)
+    if (m_row.isCompleting())
         return;
-    const QScopedValueRollback completing(m_completing, true);
+    const auto completing = m_row.completing();
     const auto amount = [this](const char *field) { return m_row[field].asCurrency(); };
     PositionAmounts document{amount("Netto"), amount("Vat"), amount("Netto") + amount("Vat")};
     if (which == Typed::Net || which == Typed::Gross)

@@ -29,5 +29,4 @@ private:
     RadioBox *m_kind, *m_purpose;
     PositionMarks *m_marks;
     QWidget *m_net;
-    bool m_completing = false;
 };
