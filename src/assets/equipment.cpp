@@ -10,7 +10,6 @@
 void EquipmentRegister::bind()
 {
     tblWYP.setIndexName("Data przyjęcia");
-    tblWYP["Data likwidacji"].editMask = "!99/99/0000;1;_";
     tblWYP.on.newRecord += [this] {
         tblWYP["Data przyjecia"] = WorkingDate();
         tblWYP["Status"] = 0;

@@ -34,7 +34,6 @@ public:
     int displayWidth = 0; ///< characters, 0: by type and size
     Qt::Alignment alignment;
     QString displayFormat; ///< ",0.00", "dd-mm-yyyy"; "?" hides an amount from this user. See engine/patterns.h
-    QString editMask;
     bool required = false;
     bool readOnly = false;
     bool visible = true;

@@ -29,7 +29,7 @@ struct EntryLook {
     bool cashReports = false; ///< payments are booked in reports
     bool vatTyped = false; ///< "Korekta VAT": the rows of the VAT register are typed
     bool onlyVat = false; ///< only in the VAT register
-    bool importArticle33a = false;
+    bool internalInvoice = false; ///< it may have one
     bool ownInvoicePattern = false; ///< its internal invoice isn't numbered as the others
     QDate date; ///< of the entry
 

@@ -176,7 +176,7 @@ void TfrmKsiega::arrangeEntry(const EntryLook &look)
     const bool rateFixed = look.isLocked() || (look.editing && look.paid);
     for (const char *field : {"Kurs Vat z dnia", "KursV"})
         setControlReadOnly(*Fields().control(field), rateFixed);
-    m_invoice->setVisible(m_ledger.internalInvoices.MayHaveInternalInvoice());
+    m_invoice->setVisible(look.internalInvoice);
     setControlReadOnly(*Fields().control("@UkladFWew"), !look.ownInvoicePattern);
     m_vat->arrange(look);
     m_tabs->setTabVisible(m_tabs->indexOf(m_vat), look.hasVat());

@@ -214,7 +214,7 @@ EntryLook TfrmKsiegaNV::lookOfEntry() const
     look.severalInstalments = payments.active() && payments.recordCount() > 1;
     look.vatTyped = entry["KorektaVat"].asBoolean();
     look.onlyVat = entry["Tylko rejestr VAT"].asBoolean();
-    look.importArticle33a = entry["ImpTow"].asBoolean();
+    look.internalInvoice = m_ledger.internalInvoices.MayHaveInternalInvoice();
     look.ownInvoicePattern = !entry["@AutoUkladFWew"].isNull() && !entry["@AutoUkladFWew"].asBoolean();
     return look;
 }
