@@ -116,20 +116,28 @@ struct Completing {
         return !isKnown(e.day(), e.entered) && (isKnown(e.dayBefore, e.enteredBefore) || !isLawful(e, around.books));
     }
 
-    /// A way of settling VAT that was chosen stays while it is possible, and nobody who is typed now has one of his
-    /// own.
+    /// A way of settling VAT that was chosen stays while it is possible, comes back when it is so again, and goes when
+    /// somebody is typed who has one of his own.
     void settleVat(TypedField typed)
     {
         const int proposed = vatModeFor(e, around);
-        const auto isSaidBy = [proposed](const EntryDefaults &typedNow) { return typedNow.vatMode == proposed; };
+        const bool hasEvent =
+            typed == TypedField::Event || (typed == TypedField::Contractor && around.contractor.event != 0);
+        const std::array own{typed == TypedField::Contractor ? around.contractor.vatMode : std::nullopt,
+                             hasEvent ? around.event.vatMode : std::nullopt};
         const bool isFollowing = typed == TypedField::Kind || e.vatMode == e.proposedVatMode
-            || (typed == TypedField::Contractor
-                && (isSaidBy(around.contractor) || (around.contractor.event != 0 && isSaidBy(around.event))))
-            || (typed == TypedField::Event && isSaidBy(around.event))
-            || (typed == TypedField::Corrected && isOfMethod())
+            || std::ranges::find(own, proposed) != own.end() || (typed == TypedField::Corrected && isOfMethod())
             || ((typed == TypedField::Entered || proposed != e.proposedVatMode) && isMovedFromItsWay());
+        if (typed == TypedField::Kind || typed == TypedField::Corrected
+            || std::ranges::any_of(own, [this](auto way) { return way && isVatModeOffered(*way, e.kind, {}); }))
+            e.chosenVatMode = -1;
+        else if (e.vatMode != e.proposedVatMode)
+            e.chosenVatMode = e.vatMode;
         if (isFollowing && proposed >= 0)
             e.vatMode = proposed;
+        if (isOffered(vatModesOf(e, around.books), e.chosenVatMode)
+            && vatMode(e.chosenVatMode).date != VatMode::DateOf::Settlement) // which another way has overwritten
+            e.vatMode = e.chosenVatMode;
         e.rememberBefore(e, proposed);
     }
 

@@ -17,6 +17,7 @@ struct EntryFields {
     int vatMode = -1;
     // Before the last field was typed:
     int proposedVatMode = -1; ///< whoever has another `vatMode` chose it
+    int chosenVatMode = -1; ///< until something else decides; a day that doesn't know it has another one
     QDate dayBefore, enteredBefore; ///< `day()` and `entered`
     int contractor = 0;
     int event = 0;
@@ -29,6 +30,7 @@ struct EntryFields {
     void rememberBefore(const EntryFields &before, int proposed)
     {
         proposedVatMode = proposed;
+        chosenVatMode = before.chosenVatMode;
         dayBefore = before.day();
         enteredBefore = before.entered;
     }

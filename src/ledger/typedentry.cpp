@@ -78,7 +78,8 @@ TypedEntry::TypedEntry(CurrentEntry &entry, EntryDetails &details, EntryRates &r
 
 void TypedEntry::beginEdit()
 {
-    m_before = fields();
+    if (!tblKsiega.FillFromBuffer) // else `beginCopy` knows them, and which way of settling VAT was chosen
+        m_before = fields();
     m_typed.clear();
     const QDate due = tblKsiega["Termin"].oldValue().toDate();
     m_term = due.isValid() ? int(m_before.dueFrom().daysTo(due)) : -1;
@@ -171,7 +172,7 @@ void TypedEntry::fieldTyped(TypedField what)
     const EntrySurroundings before = surroundingsOf(m_before, TypedField::Event);
     typed.rememberBefore(m_before, vatModeFor(m_before, before));
     EntrySurroundings around = surroundingsOf(typed, what);
-    m_enteredBefore = around.enteredBefore = m_before.entered;
+    around.enteredBefore = m_before.entered;
     around.issuedBefore = m_before.issued;
     around.dueFromBefore = m_before.dueFrom();
     around.daysOfEventBefore = before.event.days.value_or(0);
@@ -182,8 +183,10 @@ void TypedEntry::fieldTyped(TypedField what)
         m_rates.noteRates();
         m_term = termOf(fields());
     }
-    const EntryFields now = isTakenBack ? fields() : complete(what, typed, around);
-    m_before = now;
+    EntryFields now = isTakenBack ? fields() : complete(what, typed, around);
+    if (isTakenBack)
+        now.chosenVatMode = m_beforeThat.chosenVatMode;
+    m_beforeThat = std::exchange(m_before, now);
     m_typedBack.followed();
     if (around.hasPositions)
         m_details.follow();
@@ -232,7 +235,7 @@ EntryFields TypedEntry::complete(TypedField what, const EntryFields &typed, cons
 
 void TypedEntry::CorrectEntryDate(QDate date)
 {
-    for (const QDate day : {m_enteredBefore, date}) { // first goes back what followed the typed one
+    for (const QDate day : {m_beforeThat.entered, date}) { // first goes back what followed the typed one
         tblKsiega["Data wpisu"] = day; // calls no rule while it tells of that
         fieldTyped(TypedField::Entered);
     }
@@ -245,7 +248,8 @@ void TypedEntry::beginCopy()
     original.entered = copied.issued.isValid() ? copied.issued : copied.entered;
     const bool wasChosen = !wasProposed(original, surroundingsOf(original, TypedField::Event));
     copied.rememberBefore(original, wasChosen ? -1 : copied.vatMode);
-    writeFields(copied, completeEntry(copied, TypedField::Entered, surroundingsOf(copied, TypedField::Entered)));
+    m_before = completeEntry(copied, TypedField::Entered, surroundingsOf(copied, TypedField::Entered));
+    writeFields(copied, m_before);
 }
 
 /// A mark of a stored entry follows, too, unless its user had set it otherwise.
@@ -360,7 +364,8 @@ void TypedEntry::vatModeTyped()
     if (!tblKsiega.followsTyping())
         return;
     const QDate from = m_before.dueFrom();
-    m_before.vatMode = fields().vatMode;
+    if (const int mode = fields().vatMode; mode != std::exchange(m_before.vatMode, mode))
+        m_before.chosenVatMode = -1;
     if (Field &due = tblKsiega["Termin"]; !due.isNull() && from.isValid() && m_before.dueFrom() != from)
         due = due.asDate().addDays(from.daysTo(m_before.dueFrom()));
     if (m_entry.HasPositions())

@@ -48,5 +48,5 @@ private:
     int m_term = -1; ///< days until the entry being typed is due; -1 while that isn't agreed upon
     EntryFields m_before; ///< what its other fields follow from, until the next one is typed
     std::set<TypedField> m_typed; ///< since it was opened
-    QDate m_enteredBefore; ///< the day of entry before that
+    EntryFields m_beforeThat; ///< the same before the last one was typed
 };

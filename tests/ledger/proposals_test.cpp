@@ -274,3 +274,25 @@ TEST(CompleteEntry, ADocumentKeepsItsWayOfVatWhenItsDateIsPutRight)
         EXPECT_EQ(completeEntry(entry, TypedField::Entered, around).vatMode, expected) << int(kind) << mode;
     }
 }
+
+/// While its date is a slip, the day doesn't know what the contractor's card says either.
+TEST(CompleteEntry, AContractorTypedSinceDecidesOnTheWayOfVatInsteadOfAFormerChoice)
+{
+    EntrySurroundings around = march;
+    around.books.method = Books::Cash;
+    around.books.methodsBefore = {{day.addDays(1), Books::Accrual}};
+    for (const auto &[ofContractor, expected] : {std::pair{std::optional<int>(), 4}, {std::optional(15), 15}}) {
+        EntryFields entry = entryOf(Sale, day);
+        entry.vatMode = 4;
+        const auto type = [&](TypedField typed, QDate entered) {
+            entry.entered = entered;
+            entry = completeEntry(entry, typed, around);
+            return entry.vatMode;
+        };
+        around.contractor.vatMode.reset();
+        EXPECT_EQ(type(TypedField::Entered, day.addDays(1)), 13);
+        around.contractor.vatMode = ofContractor;
+        EXPECT_EQ(type(TypedField::Contractor, day.addDays(1)), 13);
+        EXPECT_EQ(type(TypedField::Entered, day.addDays(-1)), expected);
+    }
+}

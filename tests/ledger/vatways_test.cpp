@@ -147,6 +147,7 @@ TEST_F(VatWays, AChosenWayStaysWhereItExists)
              {Method::Accrual, 5, day(2013, 5, 8), day(2013, 8, 9), 5},
              {Method::Cash, 15, day(2014, 7, 8), day(2014, 7, 9), 15}, // typed before the card told of the cash method
              {Method::Cash, 4, day(2014, 6, 30), july, 13}, // which doesn't know that way
+             {Method::Cash, 13, day(2014, 6, 30), july, 13}, // as everything on that day
          }) {
         if (method == Method::Cash)
             changeMethod(Method::Accrual, method, july);
@@ -159,7 +160,93 @@ TEST_F(VatWays, AChosenWayStaysWhereItExists)
         entries.edit();
         entries["Data wpisu"] = to;
         EXPECT_EQ(way(), expected) << method << ' ' << chosen << ' ' << qPrintable(to.toString(Qt::ISODate));
+        entries["Data wpisu"] = from.addDays(-1); // which was meant
+        EXPECT_EQ(way(), chosen) << method << ' ' << qPrintable(to.toString(Qt::ISODate));
         entries.post();
     }
     user.take();
+}
+
+/// The day knows the chosen way no more once its user errs, until he puts it right.
+TEST_F(VatWays, AChosenWayComesBackUnlessSomethingElseDecidedSince)
+{
+    const AgreeingUser agreeing;
+    const QDate june(2014, 6, 20), july(2014, 7, 20);
+    changeMethod(Method::Accrual, Method::CashAndAccrual, {2014, 7, 1});
+    storeUncounted(R"(INSERT INTO firm."KONTRAH"("@I","Skrot","Termin","@IWaluta","Kiedy vat")
+                      VALUES(1,'ZWYKŁY',14,1,NULL),(2,'MAŁY ODBIORCA',14,1,13),(3,'MAŁY DOSTAWCA',14,1,2),
+                            (4,'BEZ VAT',14,1,14))");
+    storeUncounted(R"(INSERT INTO firm."ZDARZEN"("@I","Zdarzenie","Kiedy vat") VALUES(1,'A',NULL),(2,'B',4))");
+    using Typed = std::vector<std::pair<const char *, QVariant>>;
+    for (const auto &[meanwhile, expected] :
+         std::initializer_list<std::pair<Typed, int>>{{{}, 14},
+                                                      {{{"Data wpisu", june.addDays(1)}}, 14},
+                                                      {{{"Data sprzedazy", june}}, 15}, // as typed
+                                                      {{{"Data sprzedazy", june}, {"Data sprzedazy", july}}, 14},
+                                                      {{{"KorektaVat", true}, {"KorektaVat", false}}, 14},
+                                                      {{{"@IKontrah", 1}}, 14},
+                                                      {{{"@IKontrah", 1}, {"@IKontrah", 7}}, 14},
+                                                      {{{"@IKontrah", 2}, {"@IKontrah", 7}}, 14}, // by mistake
+                                                      {{{"@IKontrah", 3}}, 14}, // his way is one of purchases
+                                                      {{{"@IKontrah", 2}}, 13},
+                                                      {{{"@IKontrah", 4}, {"@IKontrah", 2}}, 13},
+                                                      {{{"@IZdarzenie1", 1}}, 14},
+                                                      {{{"@IZdarzenie1", 2}}, 4},
+                                                      {{{"Sposob rozlicz. vat", 9}}, 9},
+                                                      {{{"Sposob rozlicz. vat", 9}, {"Sposob rozlicz. vat", 15}}, 15},
+                                                      {{{"Rodzaj", int(EuSupply)}}, 15}})
+        for (const bool isStored : {false, true}) {
+            begin(Sale, july);
+            entries["Sposob rozlicz. vat"] = 14;
+            addPosition("Netto", 100);
+            if (isStored) {
+                entries.post();
+                entries.edit();
+            }
+            entries["Data wpisu"] = june;
+            EXPECT_EQ(way(), 15);
+            for (const auto &[column, value] : meanwhile)
+                entries[column].setValue(value);
+            for (const QDate day : {july.addDays(1), july.addDays(2)}) {
+                entries["Data wpisu"] = day;
+                EXPECT_EQ(way(), expected) << (meanwhile.empty() ? "" : meanwhile.back().first) << isStored;
+                entries["Data wpisu"] = june; // once more
+            }
+            ledger.typed.CorrectEntryDate(july.addDays(3)); // as outside the period of work
+            EXPECT_EQ(way(), expected);
+            entries.cancel();
+            begin(Sale, july);
+            EXPECT_EQ(way(), 15) << "of the entry before";
+            entries.cancel();
+        }
+}
+
+/// Else its VAT would wait for the day of the slip.
+TEST_F(VatWays, AWayWithATypedDateDoesntComeBackWithoutIt)
+{
+    const AgreeingUser agreeing;
+    const QDate december(2013, 12, 20);
+    begin(Sale, december);
+    addPosition("Netto", 100);
+    entries["Sposob rozlicz. vat"] = 7;
+    entries["Termin rozlicz. vat"] = QDate(2014, 1, 31);
+    entries["Data wpisu"] = QDate(2014, 1, 20);
+    entries["Data wpisu"] = december.addDays(1);
+    EXPECT_EQ(way(), 4);
+}
+
+TEST_F(VatWays, ACopyThatBeginsOnAnEarlierDayHasTheChosenWayOnItsOwn)
+{
+    const AgreeingUser agreeing;
+    const QDate june(2014, 6, 20), july(2014, 7, 20);
+    changeMethod(Method::Accrual, Method::CashAndAccrual, {2014, 7, 1});
+    begin(Sale, july);
+    entries["Sposob rozlicz. vat"] = 14;
+    addPosition("Netto", 100);
+    entries.post();
+    const int original = entries["@I"].asInteger();
+    add(Sale, june, 100); // the next one begins on its day
+    ASSERT_TRUE(entries.Locate("@I", {original}));
+    copy(july.addDays(1));
+    EXPECT_EQ(way(), 14);
 }
