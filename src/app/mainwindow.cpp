@@ -589,8 +589,11 @@ void TPMainF::moveToStored(const IniFile &place)
 {
     const QRect room = screen()->availableGeometry();
     const int margin = 50; // of the window stays on the screen
-    move(qBound(room.left(), place.readInteger(section, u"Left"), room.right() - margin),
-         qBound(room.top(), place.readInteger(section, u"Top"), room.bottom() - margin));
+    const int title = style()->pixelMetric(QStyle::PM_TitleBarHeight);
+    // Without its frame, whose size isn't known yet where a floating toolbar has the window made before it shows.
+    setGeometry(qBound(room.left(), place.readInteger(section, u"Left"), room.right() - margin),
+                qBound(room.top() + title, place.readInteger(section, u"Top"), room.bottom() - margin), width(),
+                height());
 }
 
 void TPMainF::readWindowSettings()
@@ -605,8 +608,8 @@ void TPMainF::readWindowSettings()
 void TPMainF::storeDefaultPosition()
 {
     defaultLayouts(1, *this).update([this](IniFile &ini) {
-        ini.write(section, u"Left", x());
-        ini.write(section, u"Top", y());
+        ini.write(section, u"Left", geometry().x());
+        ini.write(section, u"Top", geometry().y());
     });
     InfoMsg(defaultLayoutStored({}, *this));
 }
@@ -620,8 +623,8 @@ void TPMainF::writeWindowSettings()
     if (m_isRowBroken)
         insertToolBarBreak(last);
     userIni(1).update([&](IniFile &ini) {
-        ini.write(section, u"Left", x());
-        ini.write(section, u"Top", y());
+        ini.write(section, u"Left", geometry().x());
+        ini.write(section, u"Top", geometry().y());
         ini.write(section, u"Toolbars", QString::fromLatin1(toolbars.toBase64()));
         ini.write(section, u"Tlo", m_splash.isVisible());
         // After damage the next start asks: the other firms may be sound.
@@ -639,11 +642,7 @@ void TPMainF::setBackground(bool on)
 /// The window is as large as its toolbars need, in the rows where the user put them.
 void TPMainF::fitToToolbars()
 {
-    const QSize needed = sizeHint().boundedTo(screen()->availableSize());
-    if (needed == size())
-        return;
-    setFixedSize(needed);
-    move(pos()); // again after the size, or the system puts the title bar above the screen
+    setFixedSize(sizeHint().boundedTo(screen()->availableSize()));
 }
 
 /// While a modal window is open, no click gets here.

@@ -68,6 +68,20 @@ TEST_F(Program, KeepsOneRowOfToolbarsForALargerScreen)
     EXPECT_FALSE(window->toolBarBreak(last));
 }
 
+TEST_F(Program, StandsWhereItStoodAlsoWithAFloatingToolbar)
+{
+    start();
+    window->findChild<QToolBar *>()->setWindowFlags(Qt::Tool);
+    window->move(60, 70);
+    const QPoint place = window->geometry().topLeft();
+    for (const int next : {1, 2}) {
+        EXPECT_TRUE(window->close());
+        start();
+        EXPECT_TRUE(window->findChild<QToolBar *>()->isFloating());
+        EXPECT_EQ(window->geometry().topLeft(), place) << next;
+    }
+}
+
 TEST_F(Program, CanSearchEveryFieldOfItsTables)
 {
     start();
@@ -440,7 +454,7 @@ TEST_F(Program, GivesWindowsTheirDefaultsAndKeepsOtherSettings)
     for (QAction *action : window->findChildren<QAction *>())
         if (action->text() == "&Domyślne konfiguracje okien")
             action->trigger();
-    EXPECT_EQ(window->pos(), QPoint(30, 40));
+    EXPECT_EQ(window->geometry().topLeft(), QPoint(30, 40));
 }
 
 TEST(CommandLineOptions, AreReadWhole)

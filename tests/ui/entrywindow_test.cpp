@@ -180,6 +180,21 @@ TEST_F(EntryWindow, AChoiceThatIsClosedChangesNothing)
     EXPECT_EQ(window.Choose(0, 99), 0) << "there is none";
 }
 
+/// Else the document that asked would name a row that is gone, and couldn't be stored.
+TEST_F(EntryWindow, ARowThatIsDeletedDuringTheChoiceIsNotAnswered)
+{
+    for (const auto &[start, deleted, answered] : {std::array{2, 3, 2}, {2, 2, 0}}) {
+        inDialog<Entries>([&](Entries &) {
+            EXPECT_TRUE(table.Locate("@I", {deleted}));
+            user.answer(Answer::Yes);
+            press(Qt::Key_Delete);
+            press(Qt::Key_Escape);
+        });
+        EXPECT_EQ(window.Choose(0, start), answered);
+        EXPECT_FALSE(table.Locate("@I", {deleted})) << user.take();
+    }
+}
+
 TEST_F(EntryWindow, ARowTypedForAChoiceIsStoredAndChosenWithOneKey)
 {
     inDialog<Entries>([&](Entries &) {

@@ -9,6 +9,7 @@
 #include "core/session.h"
 #include "core/sessionlog.h"
 #include "core/sharedfiles.h"
+#include "core/typedrows.h"
 #include "ui/controls/guarded.h"
 #include "ui/controls/icons.h"
 #include "ui/controls/navigator.h"
@@ -314,7 +315,9 @@ int TLForm::Choose(int key, int id, const QString &caption, QPoint position)
     exec();
     setWindowTitle(before);
     m_choosing = false;
-    return CurrentId;
+    const bool isGone = CurrentId == id && id > 0 && Table->active() // the user may have deleted it here
+        && !hasRows(sqlNameOf(Table->tableName()) + R"( WHERE "@I"=?1)", {id});
+    return isGone ? 0 : CurrentId;
 }
 
 /// The window stands open already, beside the one that asks: it closes for the choice and comes back as it was.
@@ -335,20 +338,12 @@ int TLForm::chooseMeanwhile(int key, int id, const QString &caption, QPoint posi
     return chosen;
 }
 
-bool TLForm::isStored(int id)
-{
-    const FilteredMeanwhile all(*Table, {});
-    return Table->Locate("@I", {id});
-}
-
 void TLForm::prepareChoose()
 {
     const auto place = [](int wanted, int now) { return wanted == -1 ? now : std::max(wanted, 0); };
     if (m_choosePosition != QPoint(-1, -1)) // else the desktop finds a place for a window that never had one
         move(place(m_choosePosition.x(), x()), place(m_choosePosition.y(), y()));
     const bool shown = m_startId <= 0 || LocateCurrentId();
-    if (!shown && !isStored(m_startId))
-        CurrentId = 0;
     const int key = m_chooseKey;
     if (key == Qt::Key_Insert || key == Qt::Key_F7 || key == Qt::Key_F6) {
         m_chooseKey = 0;
