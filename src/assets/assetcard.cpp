@@ -1,7 +1,6 @@
 #include "assets/assetcard.h"
 
 #include "assets/writeoffquestions.h"
-#include "core/exceptions.h"
 #include "core/fieldhelpers.h"
 #include "core/messages.h"
 #include "core/relations.h"

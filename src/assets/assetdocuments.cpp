@@ -3,7 +3,6 @@
 #include "assets/operationvalue.h"
 #include "assets/writeoffquestions.h"
 #include "core/closedperiod.h"
-#include "core/exceptions.h"
 #include "core/fieldhelpers.h"
 #include "core/messages.h"
 #include "core/requiredvalues.h"

@@ -4,7 +4,6 @@
 #include "base/formats.h"
 #include "base/polish.h"
 #include "core/countedrows.h"
-#include "core/fieldhelpers.h"
 #include "core/messages.h"
 #include "core/opendatabase.h"
 #include "core/repair.h"

@@ -3,7 +3,6 @@
 #include "assets/writeoffquestions.h"
 #include "base/formats.h"
 #include "base/polish.h"
-#include "core/exceptions.h"
 #include "core/fieldhelpers.h"
 #include "core/messages.h"
 #include "core/requiredvalues.h"

@@ -7,7 +7,6 @@
 #include "core/program.h"
 #include "engine/condition.h"
 #include <map>
-#include <set>
 
 GivenRate cashRate(const CashItem &currencies, QDate date, bool quiet)
 {

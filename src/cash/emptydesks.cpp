@@ -2,7 +2,6 @@
 
 #include "base/polish.h"
 #include "core/condmessages.h"
-#include "core/typedrows.h"
 #include "currencies/currencies.h"
 
 void EmptyDesks::warn() const

@@ -2,7 +2,6 @@
 
 #include "cash/booking.h"
 #include "core/closedperiod.h"
-#include "core/exceptions.h"
 #include "core/messages.h"
 #include "data/dm.h"
 

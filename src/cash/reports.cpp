@@ -9,9 +9,7 @@
 #include "core/repair.h"
 #include "core/requiredvalues.h"
 #include "core/session.h"
-#include "core/tablehelpers.h"
 #include "core/typedrows.h"
-#include "core/workdates.h"
 #include "data/dm.h"
 #include "ledger/booking.h"
 

@@ -4,11 +4,9 @@
 #include "cash/importcontractor.h"
 #include "contractors/kdm.h"
 #include "core/condmessages.h"
-#include "core/exceptions.h"
 #include "core/fieldhelpers.h"
 #include "core/messages.h"
 #include "core/requiredvalues.h"
-#include "core/typedrows.h"
 #include "currencies/currencies.h"
 #include "data/dm.h"
 

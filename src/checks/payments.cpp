@@ -1,9 +1,7 @@
 #include "checks/payments.h"
 
 #include "base/formats.h"
-#include "core/messages.h"
 #include "core/requiredvalues.h"
-#include "core/typedrows.h"
 #include "currencies/currencies.h"
 #include "entries/currententry.h"
 #include "entries/snapshot.h"

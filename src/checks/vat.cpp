@@ -4,7 +4,6 @@
 #include "base/formats.h"
 #include "base/polish.h"
 #include "checks/questions.h"
-#include "core/requiredvalues.h"
 #include "core/settings.h"
 #include "core/typedrows.h"
 #include "data/vatmodes.h"

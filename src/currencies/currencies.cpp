@@ -2,7 +2,6 @@
 
 #include "base/dates.h"
 #include "base/formats.h"
-#include "core/firstlines.h"
 #include "core/messages.h"
 #include "core/requiredvalues.h"
 #include "core/session.h"

@@ -2,7 +2,6 @@
 
 #include "base/errors.h"
 #include "base/voivodeship.h"
-#include "core/fieldhelpers.h"
 #include "core/messages.h"
 #include "core/opendatabase.h"
 #include "core/session.h"

@@ -4,7 +4,6 @@
 #include "core/session.h"
 #include "print/printout.h"
 #include "tax/declaration.h"
-#include <functional>
 
 class SignatureCard;
 

@@ -1,7 +1,6 @@
 #include "engine/field.h"
 
 #include "base/errors.h"
-#include "base/formats.h"
 #include "base/polish.h"
 #include "engine/dataset.h"
 #include "engine/patterns.h"

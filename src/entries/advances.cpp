@@ -1,6 +1,5 @@
 #include "entries/advances.h"
 
-#include "core/exceptions.h"
 #include "core/opendatabase.h"
 #include "core/qztable.h"
 

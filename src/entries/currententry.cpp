@@ -1,6 +1,5 @@
 #include "entries/currententry.h"
 
-#include "core/typedrows.h"
 #include "currencies/currencies.h"
 #include "data/dm.h"
 #include "data/vatmodes.h"

@@ -1,6 +1,5 @@
 #include "entries/snapshot.h"
 
-#include "core/fieldhelpers.h"
 #include "core/opendatabase.h"
 #include "core/qztable.h"
 #include "core/typedrows.h"

@@ -1,6 +1,5 @@
 // The periods of a firm's VAT status, which the firm card edits as a part of the firm.
 
-#include "core/exceptions.h"
 #include "core/fieldhelpers.h"
 #include "core/messages.h"
 #include "core/repair.h"

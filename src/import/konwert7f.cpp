@@ -7,7 +7,6 @@
 #include "core/opendatabase.h"
 #include "core/progress.h"
 #include "core/sharedfiles.h"
-#include "data/firstrows.h"
 #include "engine/catalogue.h"
 #include "engine/files/repair.h"
 #include "engine/firmfolder.h"

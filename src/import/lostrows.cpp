@@ -2,7 +2,6 @@
 
 #include "core/opendatabase.h"
 #include "core/relations.h"
-#include "core/typedrows.h"
 #include "engine/catalogue.h"
 #include "engine/database.h"
 #include "engine/files/repair.h"

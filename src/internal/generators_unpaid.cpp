@@ -6,7 +6,6 @@
 
 #include "base/formats.h"
 #include "core/latestday.h"
-#include "core/requiredvalues.h"
 #include "core/session.h"
 #include "core/typedrows.h"
 #include "engine/condition.h"

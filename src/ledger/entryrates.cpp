@@ -2,7 +2,6 @@
 
 #include "checks/payments.h"
 #include "core/fieldhelpers.h"
-#include "core/messages.h"
 #include "core/requiredvalues.h"
 #include "data/dm.h"
 #include "entries/storedrows.h"

@@ -11,7 +11,6 @@
 #include "core/messages.h"
 #include "core/requiredvalues.h"
 #include "core/session.h"
-#include "core/typedrows.h"
 #include "currencies/currencies.h"
 #include "data/dm.h"
 #include "data/vatmodes.h"

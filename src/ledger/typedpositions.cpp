@@ -8,7 +8,6 @@
 #include "core/requiredvalues.h"
 #include "core/typedrows.h"
 #include "data/dm.h"
-#include "data/vatrates.h"
 #include "engine/readtogether.h"
 #include "entries/columns.h"
 #include "entries/storedrows.h"

@@ -1,6 +1,5 @@
 #include "ledger/typedvatrows.h"
 
-#include "core/messages.h"
 #include "core/requiredvalues.h"
 #include "core/session.h"
 #include "entries/positions.h"

@@ -5,7 +5,6 @@
 #include "core/detailrows.h"
 #include "core/typedrows.h"
 #include "currencies/currencies.h"
-#include "data/codes.h"
 #include "engine/condition.h"
 #include "payments/bookedpayments.h"
 #include <set>

@@ -6,7 +6,6 @@
 #include "core/session.h"
 #include "currencies/currencies.h"
 #include "data/dm.h"
-#include "payments/bookedpayments.h"
 #include "payments/dtmplatnosc.h"
 #include "payments/typeddocuments.h"
 

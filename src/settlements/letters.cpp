@@ -1,6 +1,5 @@
 #include "settlements/letters.h"
 
-#include <algorithm>
 #include <map>
 #include <set>
 

@@ -2,7 +2,6 @@
 
 #include "base/clock.h"
 #include "base/dates.h"
-#include "core/fieldhelpers.h"
 #include "core/opendatabase.h"
 #include "core/tablehelpers.h"
 #include "core/typedrows.h"

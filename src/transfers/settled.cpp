@@ -3,7 +3,6 @@
 #include "base/formats.h"
 #include "core/typedrows.h"
 #include "payments/dtmplatnosc.h"
-#include "transfers/accountforms.h"
 #include "transfers/declarationtransfers.h"
 #include "transfers/transferrules.h"
 

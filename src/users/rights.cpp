@@ -7,7 +7,6 @@
 #include "engine/catalogue.h"
 #include "engine/condition.h"
 #include "engine/rowrules.h"
-#include "users/users.h"
 
 static const QString noRow = "[@I]<0";
 

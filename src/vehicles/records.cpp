@@ -4,7 +4,6 @@
 #include "base/yearmonth.h"
 #include "core/detailrows.h"
 #include "core/fieldhelpers.h"
-#include "core/messages.h"
 #include "core/requiredvalues.h"
 #include "core/session.h"
 #include "data/dm.h"

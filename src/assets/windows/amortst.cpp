@@ -1,8 +1,6 @@
 #include "assets/pages/assetpages.h"
 #include "assets/windows/recordwindow.h"
 #include "assets/windows/writeoffdialogs.h"
-#include "assets/writeoffquestions.h"
-#include "core/messages.h"
 #include "core/session.h"
 #include "internal/windows/dw.h"
 #include "ui/controls/guarded.h"

@@ -1,7 +1,6 @@
 #include "assets/forms/assetforms.h"
 #include "assets/windows/dictionaries.h"
 #include "assets/windows/recordwindow.h"
-#include "core/fieldhelpers.h"
 #include "templates/documents.h"
 #include "ui/controls/entryparts.h"
 #include "ui/controls/guarded.h"

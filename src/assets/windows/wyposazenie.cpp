@@ -7,7 +7,6 @@
 #include "ui/controls/entryparts.h"
 #include "ui/controls/guarded.h"
 #include "ui/windows/offerrows.h"
-#include "ui/windows/statuspanels.h"
 #include <QKeyEvent>
 #include <QMenu>
 

@@ -6,7 +6,6 @@
 #include "cash/statements/windows/importactions.h"
 #include "cash/windows/kp.h"
 #include "cash/windows/numberbox.h"
-#include "core/fieldhelpers.h"
 #include "core/messages.h"
 #include "core/session.h"
 #include "core/settings.h"

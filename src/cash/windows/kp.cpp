@@ -8,8 +8,6 @@
 #include "cash/windows/numberbox.h"
 #include "cash/windows/printing.h"
 #include "contractors/windows/kontrah.h"
-#include "core/fieldhelpers.h"
-#include "core/messages.h"
 #include "core/settings.h"
 #include "core/tablehelpers.h"
 #include "core/typedrows.h"

@@ -12,7 +12,6 @@
 #include "data/dm.h"
 #include "data/vatmodes.h"
 #include "entries/books.h"
-#include "entries/currententry.h"
 #include "payments/dtmplatnosc.h"
 #include "payments/windows/forma.h"
 #include "ui/controls/calcedit.h"

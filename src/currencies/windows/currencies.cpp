@@ -9,7 +9,6 @@
 #include "data/dm.h"
 #include "ui/controls/controllooks.h"
 #include "ui/controls/dateedit.h"
-#include "ui/controls/guarded.h"
 #include "ui/controls/namescombo.h"
 #include "ui/controls/navigator.h"
 #include "ui/dialogs/paneldialog.h"

@@ -7,7 +7,6 @@
 #include "ui/controls/guarded.h"
 #include <QApplication>
 #include <QBoxLayout>
-#include <QDateTime>
 #include <QDesktopServices>
 #include <QDialogButtonBox>
 #include <QFileInfo>

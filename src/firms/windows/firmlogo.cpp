@@ -2,7 +2,6 @@
 
 #include "base/errors.h"
 #include "base/files.h"
-#include "ui/controls/controllooks.h"
 #include "ui/controls/guarded.h"
 #include <QContextMenuEvent>
 #include <QFileDialog>

@@ -22,7 +22,6 @@
 #include "ledger/windows/paymentspage.h"
 #include "ledger/windows/positionspage.h"
 #include "ui/controls/controllooks.h"
-#include "ui/controls/dbcontrols.h"
 #include "ui/controls/entryparts.h"
 #include "ui/controls/guarded.h"
 #include "ui/controls/icons.h"

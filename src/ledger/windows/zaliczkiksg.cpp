@@ -6,7 +6,6 @@
 #include "core/messages.h"
 #include "core/opendatabase.h"
 #include "ledger/dtmksiega.h"
-#include "ui/controls/guarded.h"
 #include "ui/controls/icons.h"
 #include "ui/controls/lookupcombo.h"
 #include "ui/windows/statuspanels.h"

@@ -1,7 +1,6 @@
 #include "notes/windows/notyko.h"
 
 #include "contractors/windows/kontrah.h"
-#include "core/messages.h"
 #include "core/session.h"
 #include "templates/documents.h"
 #include "ui/controls/calcedit.h"

@@ -4,7 +4,6 @@
 #include "core/opendatabase.h"
 #include "core/qztable.h"
 #include "core/settings.h"
-#include "core/typedrows.h"
 #include "engine/readtogether.h"
 #include "engine/typedcolumns.h"
 #include "entries/cars.h"

@@ -1,5 +1,4 @@
 #include "base/errors.h"
-#include "print/formpieces.h"
 #include "print/forms/formpage.h"
 #include "print/forms/formpage_p.h"
 #include <algorithm>

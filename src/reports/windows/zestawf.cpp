@@ -1,7 +1,6 @@
 #include "reports/windows/zestawf.h"
 
 #include "base/text.h"
-#include "core/messages.h"
 #include "reports/dtmzestaw.h"
 #include "reports/statementpages.h"
 #include "reports/windows/statementcolumns.h"

@@ -3,7 +3,6 @@
 #include "base/formats.h"
 #include "base/polish.h"
 #include "core/fieldhelpers.h"
-#include "core/messages.h"
 #include "core/session.h"
 #include "currencies/currencies.h"
 #include "data/dm.h"

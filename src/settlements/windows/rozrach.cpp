@@ -10,7 +10,6 @@
 #include "settlements/dtmpisma.h"
 #include "settlements/lateinterest.h"
 #include "settlements/operations.h"
-#include "settlements/windows/letterdialog.h"
 #include "transfers/windows/polprzel.h"
 #include "ui/controls/calcedit.h"
 #include "ui/controls/dateedit.h"

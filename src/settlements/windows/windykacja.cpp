@@ -2,7 +2,6 @@
 
 #include "base/polish.h"
 #include "contractors/windows/kontrah.h"
-#include "core/messages.h"
 #include "core/program.h"
 #include "core/session.h"
 #include "core/typedrows.h"
@@ -10,7 +9,6 @@
 #include "ledger/dtmksiega.h"
 #include "payments/summary.h"
 #include "settlements/windows/letterdialog.h"
-#include "ui/controls/controllooks.h"
 #include "ui/controls/dbcontrols.h"
 #include "ui/controls/guarded.h"
 #include "ui/controls/icons.h"

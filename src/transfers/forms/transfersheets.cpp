@@ -2,7 +2,6 @@
 
 #include "base/files.h"
 #include "base/polish.h"
-#include "base/text.h"
 #include "transfers/accountforms.h"
 #include "transfers/transferrules.h"
 #include <QBuffer>

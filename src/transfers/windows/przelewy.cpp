@@ -10,9 +10,6 @@
 #include "transfers/printconfig.h"
 #include "transfers/windows/printsettings.h"
 #include "transfers/windows/transferentry.h"
-#include "ui/controls/dbcontrols.h"
-#include "ui/controls/entryparts.h"
-#include "ui/controls/guarded.h"
 #include "ui/controls/icons.h"
 #include "ui/controls/navigator.h"
 #include <QBoxLayout>

@@ -6,7 +6,6 @@
 #include "core/fieldhelpers.h"
 #include "core/firstlines.h"
 #include "core/messages.h"
-#include "core/program.h"
 #include "core/requiredvalues.h"
 #include "core/session.h"
 #include "core/typedrows.h"

@@ -4,7 +4,6 @@
 #include "core/session.h"
 #include "ui/controls/guarded.h"
 #include "ui/controls/icons.h"
-#include "ui/controls/periodbox.h"
 #include "ui/dialogs/paneldialog.h"
 #include "ui/windows/layout.h"
 #include "ui/windows/statuspanels.h"

@@ -2,7 +2,6 @@
 #include "engine/statement.h"
 #include "ui/dialogs/finddialog.h"
 #include "ui/dialogs/highlightsdialog.h"
-#include "ui/windows/gridmenus.h"
 #include "ui/windows/layout.h"
 #include "ui/windows/newcolumns.h"
 #include "ui/windows/queryform.h"

@@ -1,7 +1,5 @@
-#include "core/messages.h"
 #include "core/program.h"
 #include "ui/controls/controllooks.h"
-#include "ui/controls/navigator.h"
 #include "ui/windows/tlform.h"
 #include <QKeyEvent>
 #include <QMenu>

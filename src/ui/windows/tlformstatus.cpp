@@ -2,7 +2,6 @@
 #include "base/polish.h"
 #include "core/beingtyped.h"
 #include "core/messages.h"
-#include "core/program.h"
 #include "core/session.h"
 #include "ui/controls/guarded.h"
 #include "ui/controls/icons.h"

@@ -1,6 +1,5 @@
 // The windows of trips and of invoices.
 
-#include "core/messages.h"
 #include "core/session.h"
 #include "transfers/windows/textlibrary.h"
 #include "ui/controls/controllooks.h"

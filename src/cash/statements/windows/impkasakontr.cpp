@@ -2,7 +2,6 @@
 
 #include "base/formats.h"
 #include "contractors/windows/kontrah.h"
-#include "core/messages.h"
 #include "core/opendatabase.h"
 #include "ui/controls/controllooks.h"
 #include "ui/controls/dbcontrols.h"

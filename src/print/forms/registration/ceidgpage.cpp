@@ -1,6 +1,5 @@
 #include "print/forms/registration/ceidgpage.h"
 
-#include "print/formpieces.h"
 
 void CeidgPage::heading(const char *css, const char *top, const Html &title, std::optional<bool> marked,
                         const Html &beside)

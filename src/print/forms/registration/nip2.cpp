@@ -1,4 +1,3 @@
-#include "print/formpieces.h"
 #include "print/forms/registration/forms.h"
 #include "print/forms/registration/legalforms.h"
 

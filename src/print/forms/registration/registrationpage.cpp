@@ -1,6 +1,5 @@
 #include "print/forms/registration/registrationpage.h"
 
-#include "print/formpieces.h"
 
 RegistrationPage::RegistrationPage(Printout &printout, int document, const RegistrationForm &form, int number,
                                    const Row &values)

@@ -1,7 +1,6 @@
 #include "print/forms/vat/vatue.h"
 
 #include "core/progress.h"
-#include "print/formpieces.h"
 
 namespace {
 

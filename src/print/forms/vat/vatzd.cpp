@@ -2,7 +2,6 @@
 #include "base/errors.h"
 #include "base/text.h"
 #include "core/messages.h"
-#include "print/formpieces.h"
 #include "print/forms/vat/requests.h"
 #include "print/forms/vat/vat.h"
 
