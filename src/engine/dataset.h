@@ -168,7 +168,7 @@ protected:
     // A detail follows its master's moves, also while the master's controls are disabled.
     void linkTo(Dataset &master);
     void unlinkFrom(Dataset &master);
-    bool hasDetails() const;
+    const std::vector<Dataset *> &details() const;
     virtual void followMaster() { }
     virtual void loseMaster() { }
 

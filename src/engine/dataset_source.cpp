@@ -12,9 +12,9 @@ void Dataset::removeSource(DataSource *source)
     std::erase(m_d->sources, source);
 }
 
-bool Dataset::hasDetails() const
+const std::vector<Dataset *> &Dataset::details() const
 {
-    return !m_d->details.empty();
+    return m_d->details;
 }
 
 void Dataset::linkTo(Dataset &master)

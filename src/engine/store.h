@@ -48,6 +48,10 @@ public:
     virtual bool isTyped(qint64 subject) { return holder(subject) != 0; }
     /// For a row whose key nobody else knows yet.
     virtual void lockNew(qint64 subject) { lock(subject, Exclusive); }
+    /// For a stored row, with its details: tables, each with the column that holds its key. When we were cut off, the
+    /// lock counts as held if they are as they were; without them only if nobody stored anything in the folder.
+    using Document = QList<std::pair<QString, QString>>;
+    virtual int lockStored(qint64 subject, const Document &) { return lock(subject, Exclusive); }
     /// False when we were cut off, and somebody else may have got the lock that was taken last. Asked inside of a
     /// transaction.
     virtual bool areHeld() = 0;
@@ -56,6 +60,7 @@ public:
     static qint64 table(const QString &name); ///< the table as a whole; "": the folder
     static qint64 row(const QString &table, int key) { return row(Locks::table(table), key); }
     static qint64 row(qint64 table, int key) { return table | qint64(quint32(key)) << 8; }
+    static int rowOf(qint64 subject) { return int(quint32(subject >> 8)); }
 };
 
 /// The tables of one folder, under the schema by which SQL reaches them.

@@ -110,6 +110,7 @@ protected:
 private:
     friend class MemoryTable;
     void createFields();
+    QList<std::pair<QString, QString>> document() const; ///< see `Locks::lockStored`
     void rowsChanged(bool keepRow);
 
     struct Private;

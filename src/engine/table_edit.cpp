@@ -90,6 +90,21 @@ static Error deletedByOther(const QString &table)
                  QStringLiteral("Pozycja została usunięta przez innego użytkownika.\r\nTabela: ") + table);
 }
 
+/// A row with its details, which are stored while it is typed in; none where these have details, too.
+QList<std::pair<QString, QString>> Table::document() const
+{
+    const Private &t = *m_t;
+    Locks::Document all{{t.name, t.keyName}};
+    for (const Dataset *one : details()) {
+        const auto *detail = dynamic_cast<const Table *>(one);
+        if (!detail || !detail->details().empty() || detail->m_t->masterFields != QStringList(t.keyName)
+            || !detail->m_t->definition || detail->databaseName() != t.folder)
+            return {};
+        all.emplaceBack(detail->m_t->name, detail->m_t->linkFields.first());
+    }
+    return t.definition ? all : Locks::Document();
+}
+
 void Table::lockRow(int row)
 {
     Private &t = *m_t;
@@ -100,7 +115,7 @@ void Table::lockRow(int row)
         // loops a lock for each.
         const qint64 subject = Locks::row(t.lockPlace, t.rows.at(row));
         const bool writing = t.db.d().isWritingTo(t.schema);
-        if (const int seat = writing ? t.locks->holder(subject) : t.locks->lock(subject, Locks::Exclusive))
+        if (const int seat = writing ? t.locks->holder(subject) : t.locks->lockStored(subject, document()))
             throwLocked(t.db, ErrorKind::RecordLocked, QStringLiteral("Record locked by another user."),
                         t.folder + u'/' + t.name, seat);
         t.lockedRow = subject;
@@ -173,7 +188,7 @@ void Table::Private::confirmLock(bool isNew, bool hasDetails)
                     seat);
     lockHeld = true;
     lockWasLost = !isNew
-        || !db.value(QStringLiteral("SELECT 1 FROM %1 WHERE %2=?1").arg(table, key), {int(quint32(lockedRow >> 8))})
+        || !db.value(QStringLiteral("SELECT 1 FROM %1 WHERE %2=?1").arg(table, key), {Locks::rowOf(lockedRow)})
                 .isNull(); // stored at the moment of the break
     if (!lockWasLost)
         return;
@@ -187,7 +202,7 @@ void Table::writeTogether(const std::function<void()> &work)
     const auto confirm = [&] {
         if (const auto *owner = dynamic_cast<const Table *>(m_t->master); owner && owner->state() == DatasetState::Edit)
             confirmEdit(*owner); // else the detail would replace what somebody else has stored with that row
-        m_t->confirmLock(m_state == DatasetState::Insert, hasDetails());
+        m_t->confirmLock(m_state == DatasetState::Insert, !details().empty());
     };
     if (m_t->inMemory() || (m_t->db.d().isWritingTo(m_t->schema) && typeid(*this) == typeid(Table))) {
         confirm();

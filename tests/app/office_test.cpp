@@ -249,7 +249,7 @@ TEST_F(OfficeProgram, AUserMakesAFirmAndWorksThere)
     EXPECT_TRUE(window->close());
 }
 
-/// Her sessions end with them.
+/// Her sessions end with them, and a colleague stores something in the same firm each time.
 TEST_F(OfficeProgram, WhoseRightsChangeWhileSheTypesGoesOn)
 {
     startWithAnna();
@@ -264,6 +264,8 @@ TEST_F(OfficeProgram, WhoseRightsChangeWhileSheTypesGoesOn)
         Database admin(socket);
         openFirmsTo(admin, group, {1});
         limitLogin(admin, "ANNA", true, to);
+        admin.setFirmFolder(socket + "/DANE.1");
+        admin.exec(R"(INSERT INTO firm."ZDARZEN"("@I") VALUES(next_key('firm','ZDARZEN')))");
         setServerLogon(anna);
     };
     auto &ledger = dataModule<TdtmKsiega>();

@@ -47,8 +47,7 @@ public:
     void unlockUpTo(qint64 first, qint64 last);
     /// Where a lock ends that somebody else has from `first` on and before `end`, whichever; 0 when there is none.
     qint64 takenWithin(qint64 first, qint64 end, Mode mode = Exclusive);
-    static int rowOf(qint64 end) { return int(quint32(end >> 8)); } ///< the last one that such a lock holds
-    static int seatOf(qint64 end) { return int(end & 0xFF); } ///< and whose it is
+    static int seatOf(qint64 end) { return int(end & 0xFF); } ///< whose such a lock is; `rowOf` tells the last it holds
 
 private:
     bool open();

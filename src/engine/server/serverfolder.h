@@ -36,7 +36,7 @@ public:
     /// may have been replaced.
     void hear(qint64 total, const QStringList &tables);
     void forgetCommits() { m_total = -1; } ///< we may have missed some
-    bool hasMissedCommits(); ///< on a new line
+    bool hasMissedCommits(); ///< on a new line, where our locks also see whether what they guard is the same
     const QString &serverSchema() const { return m_serverSchema; }
 
 private:

@@ -105,6 +105,8 @@ void ServerLocks::unlock(qint64 subject)
         return;
     const Held one = *held;
     m_held.erase(held);
+    if (m_guarded && m_guarded->subject == subject)
+        m_guarded.reset();
     m_store.m_hasLetGo |= one.mode == Exclusive;
     if (one.opening == m_line.opening() && (one.mode == Exclusive || !isSharedByAnother(key)))
         letGo(key, one.mode);
@@ -162,6 +164,52 @@ void ServerLocks::lockNew(qint64 subject)
     m_line.tell(QStringLiteral("SELECT lidvar.lock($1,$2,'try')"), {m_place, QString::number(subject)});
     m_held[key] = {subject, Exclusive, m_line.opening()};
     m_lastOpening = m_line.opening();
+}
+
+int ServerLocks::lockStored(qint64 subject, const Document &document)
+{
+    if (const int other = lock(subject, Exclusive))
+        return other;
+    QStringList rows; // but for highlights, counts of uses and numbers in the books, which no lock guards
+    for (const auto &[table, column] : document)
+        rows += QStringLiteral("SELECT (to_jsonb(r)-'{@P,@PS,@UC,Lp}'::text[])::text AS row FROM %1.%2 r WHERE %3=$1")
+                    .arg(m_place, quotedName(table), quotedName(column));
+    const QString sql = QStringLiteral("SELECT md5(string_agg(row,',' ORDER BY row)) FROM (%1) AS rows");
+    m_guarded = std::make_shared<Guarded>(subject, sql.arg(rows.join(QStringLiteral(" UNION ALL "))));
+    if (!rows.isEmpty())
+        m_line.ahead(m_guarded->sql, {rowOf(subject)}, seeing());
+    return 0;
+}
+
+/// Unless the line breaks before.
+ServerConnection::Heard ServerLocks::seeing() const
+{
+    return [guarded = m_guarded, &line = m_line, opening = m_line.opening()](const StoreAnswer &now) {
+        if (line.opening() == opening)
+            guarded->seen = now.cells.at(0);
+    };
+}
+
+void ServerLocks::noteGuarded()
+{
+    if (m_guarded && !m_guarded->seen.isNull() && areHeld())
+        m_line.later(m_guarded->sql, {rowOf(m_guarded->subject)}, seeing());
+}
+
+void ServerLocks::compareGuarded()
+{
+    if (!m_guarded || m_guarded->seen.isNull())
+        return;
+    m_guarded->isSame = false;
+    m_line.later(m_guarded->sql, {rowOf(m_guarded->subject)},
+                 [guarded = m_guarded](const StoreAnswer &now) { guarded->isSame = now.cells.at(0) == guarded->seen; });
+}
+
+bool ServerLocks::isGuardedSame(bool nobodyStored) const
+{
+    if (!m_guarded)
+        return nobodyStored;
+    return m_guarded->seen.isNull() ? nobodyStored && m_lastOpening == m_store.m_opening : m_guarded->isSame;
 }
 
 /// The transaction that runs has opened a line anew that broke before it.

@@ -640,6 +640,36 @@ TEST_F(OnServer, AnEditOutlivesABreakWhenOthersWroteOnlyInAnotherFolder)
     EXPECT_EQ(events(*anna), QStringList("JAN"));
 }
 
+/// He reads what she stored, and his line breaks once more. In a table whose details have details, too, nobody can tell
+/// which of them she changed.
+TEST_F(OnServer, AnotherBreakGivesNoLockBack)
+{
+    const auto jan = opened("JAN"), anna = opened("ANNA");
+    addEvent(*anna, "first");
+    for (const bool isKnown : {true, false}) {
+        SCOPED_TRACE(isKnown);
+        Table typed(*jan, "ZDARZEN"), detail(*jan, "KSIEGA"), ofDetail(*jan, "KSIEGPOZ");
+        if (!isKnown) {
+            detail.setMaster(&typed, "@I", "@IZdarzenie1");
+            ofDetail.setMaster(&detail, "@I", "@IKsiega");
+        }
+        typed.open();
+        typed.edit();
+        typed["Zdarzenie"] = "JAN";
+        breakLineOf("JAN");
+        const QString hers = "ANNA " + QString::number(isKnown);
+        anna->exec(R"(UPDATE firm."ZDARZEN" SET "Zdarzenie"=?1)", {hers});
+        for (int breaks = 0; breaks < 2; ++breaks) {
+            jan->otherUsers(); // opens a new line
+            EXPECT_EQ(events(*jan), QStringList(hers));
+            breakLineOf("JAN");
+        }
+        EXPECT_THROW(typed.post(), Error);
+        typed.cancel();
+        EXPECT_EQ(events(*anna), QStringList(hers));
+    }
+}
+
 /// Whoever writes many rows looks first whether somebody types in one of them. During a break nobody does.
 TEST_F(OnServer, WhoComesBackWaitsForThoseWhoWrite)
 {
