@@ -104,6 +104,7 @@ void TPMainF::readAhead()
         && QThread::currentThread()->loopLevel() == 1 && progressCaption().isEmpty()
         && !QApplication::activeModalWidget();
     bool isMore = false;
+    const auto quiet = askNoPassword();
     try {
         isMore = isFree && (tidyUp(database()) || fillLocalitiesAhead());
     } catch (const Error &) { // somebody writes, or the disk is full: a click reads them
@@ -161,6 +162,7 @@ TPMainF::TPMainF(const CommandLine &line, TSplashF &splash) : dueArchives(::dueA
         if (m_workingAlone) // the users in the database may be replaced under this one
             return;
         const bool isThere = isServerThere();
+        const auto quiet = askNoPassword();
         try {
             keepSharedLocks(); // by which others see that this user works here
             if (!isThere)
@@ -252,6 +254,7 @@ QList<Command> TPMainF::ownCommands()
     const auto shareDatabase = [this] {
         const User user = session().user();
         QString root;
+        writeWindowSettings(); // they are copied, and tell which firm is open there
         workAlone([&] { root = ShareDatabase(this); });
         if (!root.isEmpty())
             changeDatabase(root, user);
@@ -485,7 +488,7 @@ void TPMainF::closeEvent(QCloseEvent *event)
 {
     event->ignore(); // also when a row that is being typed can't be stored: the error is shown, and the user goes on
     guarded([&] {
-        if (!isServerThere())
+        if (!isServerThere() && !logsOnAgain(database()))
             return leaveWithoutServer();
         if (m_workingAlone || !offerArchive() || !leave())
             return;

@@ -1,12 +1,15 @@
 #include "app/serverwaitbox.h"
 
+#include "app/logon.h"
 #include "base/polish.h"
 #include "database/databasefolder.h"
+#include "engine/server/serverlogins.h"
 #include <QApplication>
 #include <QDialog>
 #include <QLabel>
 #include <QMouseEvent>
 #include <QPushButton>
+#include <QThread>
 #include <QVBoxLayout>
 
 namespace {
@@ -63,10 +66,8 @@ ServerWaitBox::~ServerWaitBox()
     setServerWaitView(nullptr);
 }
 
-/// A report may take a while: it only lets the windows of the program answer.
-bool ServerWaitBox::waits(const ServerWait &wait)
+void ServerWaitBox::stopOthers()
 {
-    constexpr int quietly = 8; // seconds
     if (m_still.isEmpty())
         for (QWidget *window : QApplication::topLevelWidgets())
             if (window->isVisible() && window->updatesEnabled()) {
@@ -74,11 +75,41 @@ bool ServerWaitBox::waits(const ServerWait &wait)
                 m_still.append(window);
             }
     QApplication::instance()->installEventFilter(this);
+}
+
+/// A report may take a while: it only lets the windows of the program answer.
+bool ServerWaitBox::waits(const ServerWait &wait)
+{
+    constexpr int quietly = 8; // seconds
+    stopOthers();
     if (wait.isCutOff || wait.seconds >= quietly)
         show(wait);
     QApplication::processEvents(m_box ? QEventLoop::AllEvents : QEventLoop::ExcludeUserInputEvents);
     QApplication::instance()->removeEventFilter(this);
     return !m_isGivenUp;
+}
+
+/// No event loop of its own: it would never rest while timers of windows that stand still are due.
+QString ServerWaitBox::newPassword(bool isWrong)
+{
+    auto dialog = std::make_unique<TUserPass>(serverUser());
+    auto *text = new QLabel(QString(isWrong ? "Błędne hasło." : "Hasło zostało zmienione.")
+                            + " Podaj nowe, a program będzie pracował dalej.");
+    static_cast<QVBoxLayout *>(dialog->layout())->insertWidget(0, text);
+    QString password;
+    dialog->logOn = [&](const QString &, const QString &typed) {
+        if (typed.isEmpty())
+            throw AbortError();
+        password = PolishUpperCase(typed);
+    };
+    stopOthers();
+    dialog->setWindowModality(Qt::ApplicationModal);
+    m_box = std::move(dialog);
+    for (m_box->show(); m_box->isVisible(); QThread::msleep(10))
+        QApplication::processEvents();
+    QApplication::instance()->removeEventFilter(this);
+    m_box.reset();
+    return password;
 }
 
 void ServerWaitBox::show(const ServerWait &wait)
@@ -104,9 +135,10 @@ void ServerWaitBox::isOver()
 /// Qt would close an open list when the box comes up, and who waits may be painting it.
 bool ServerWaitBox::eventFilter(QObject *receiver, QEvent *event)
 {
+    for (const QObject *part = receiver; part && m_box; part = part->parent()) // its help, too
+        if (part == m_box.get())
+            return false;
     const auto *widget = qobject_cast<const QWidget *>(receiver);
-    if (m_box && (receiver == m_box.get() || (widget && m_box->isAncestorOf(widget))))
-        return false;
     switch (event->type()) {
     case QEvent::Timer: // comes again
         return true;
@@ -125,16 +157,15 @@ bool ServerWaitBox::eventFilter(QObject *receiver, QEvent *event)
 }
 
 /// An open list has the mouse and the keys of the whole program.
-void ServerWaitBox::takeFromList(const QEvent &event)
+void ServerWaitBox::takeFromList(QEvent &event)
 {
     if (!m_box)
         return;
-    auto &box = static_cast<WaitDialog &>(*m_box);
-    if (event.type() == QEvent::KeyPress && static_cast<const QKeyEvent &>(event).key() == Qt::Key_Escape)
-        box.reject();
+    if (event.type() == QEvent::KeyPress)
+        QApplication::sendEvent(m_box->focusWidget() ? m_box->focusWidget() : m_box.get(), &event);
     if (event.type() != QEvent::MouseButtonPress)
         return;
     const QPointF at = static_cast<const QMouseEvent &>(event).globalPosition();
-    if (box.giveUp->rect().contains(box.giveUp->mapFromGlobal(at).toPoint()))
-        box.reject();
+    if (auto *button = qobject_cast<QPushButton *>(m_box->childAt(m_box->mapFromGlobal(at).toPoint())))
+        button->click();
 }

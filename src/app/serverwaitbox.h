@@ -14,12 +14,14 @@ public:
     ~ServerWaitBox() override;
 
     bool waits(const ServerWait &wait) override;
+    QString newPassword(bool isWrong) override;
     void isOver() override;
 
 private:
     bool eventFilter(QObject *receiver, QEvent *event) override;
+    void stopOthers();
     void show(const ServerWait &wait);
-    void takeFromList(const QEvent &event);
+    void takeFromList(QEvent &event);
 
     QList<QPointer<QWidget>> m_still;
     QList<QPointer<QObject>> m_toDelete; ///< when it is over

@@ -215,16 +215,13 @@ static bool isTriedAgain(const Error &error)
     return ConfirmMsg(error.message + "\r\n\r\nSpróbować ponownie?") == Answer::Yes;
 }
 
-/// Whoever keeps others out, an administrator can come in. `SettleServerRights` then lets that user in again.
+/// Whoever keeps others out, an administrator can come in.
 static bool sendsAway(const QString &root, const Error &error)
 {
-    if (error.user.isEmpty() || error.user == "ADMIN" || error.user == serverUser() || !mayEndWork(root)
-        || ConfirmMsg((isBusy(error) ? askToLeave(error).message : error.message) + "\r\n\r\nOdłączyć użytkownika "
+    return !error.user.isEmpty() && error.user != "ADMIN" && error.user != serverUser() && mayEndWork(root)
+        && ConfirmMsg((isBusy(error) ? askToLeave(error).message : error.message) + "\r\n\r\nOdłączyć użytkownika "
                       + error.user + " i spróbować ponownie? Straci to, czego jeszcze nie zapisał.")
-            != Answer::Yes)
-        return false;
-    endWorkOf(root, error.user);
-    return true;
+        == Answer::Yes;
 }
 
 /// Answers whether the user wants to try once more.
@@ -259,8 +256,11 @@ static bool tryToOpen(const QString &folder, const CommandLine &line, Report rep
         if (error.kind == ErrorKind::FileLocked && error.user.isEmpty() && isDatabaseOpen())
             error.user = makeWay(database());
         CloseWorkplace();
-        if (onServer && sendsAway(folder, error))
-            return true;
+        if (onServer && sendsAway(folder, error)) {
+            const auto comesBack = qScopeGuard(endWorkOf(folder, error.user)); // whether that start succeeds or not
+            OpenWorkplace(folder, line, report, known);
+            return false;
+        }
         if (isBusy(error))
             throw askToLeave(error);
         if (onServer && error.kind == ErrorKind::FileError)

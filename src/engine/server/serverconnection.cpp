@@ -198,11 +198,26 @@ void ServerConnection::renewLogon()
         m_logon = serverLogon();
 }
 
+/// Who has worked here isn't sent away for a password that was changed meanwhile: he is asked for the new one.
 void ServerConnection::open()
 {
     renewLogon();
     m_next.reset();
-    begin(connect());
+    for (bool isAsked = false;; isAsked = true) {
+        PGconn *line = connect();
+        if (isAsked && PQstatus(line) == CONNECTION_OK)
+            setServerLogon(m_logon); // other lines need it, too
+        try {
+            return begin(line);
+        } catch (const WrongLogon &) {
+            m_refused = m_logon.password;
+            if (m_process.isEmpty() || m_logon.user != serverLogon().user)
+                throw;
+            m_logon.password = ServerQuestion::newPassword(isAsked);
+            if (m_logon.password.isEmpty())
+                throw;
+        }
+    }
 }
 
 /// One that broke is sought until it is there, as long as the user likes to wait.
@@ -251,6 +266,7 @@ void ServerConnection::begin(PGconn *line)
     ++m_opening;
     if (isBroken())
         fail(nullptr, {});
+    m_refused.reset();
     PQsetnonblocking(m_line, 1);
     PQsetNoticeProcessor(
         m_line, [](void *, const char *) {}, nullptr);
@@ -272,6 +288,8 @@ bool ServerConnection::comesBack()
     constexpr int often = 2'000; // milliseconds
     if (!m_next && m_nextTry.hasExpired()) {
         renewLogon();
+        if (m_logon.password == m_refused) // he is asked for the new one when he wants something
+            return false;
         m_next = std::make_unique<ServerOpening>(settings(), m_logon.fingerprint);
         m_nextTry.setRemainingTime(often);
     }
@@ -280,6 +298,18 @@ bool ServerConnection::comesBack()
     try {
         const ServerQuestion question(m_address.host);
         begin(take(*std::exchange(m_next, {})));
+    } catch (const WrongLogon &) {
+        m_refused = m_logon.password;
+    } catch (const Error &) {
+    }
+    return !isBroken();
+}
+
+bool ServerConnection::logsOnAgain()
+{
+    try {
+        if (m_refused)
+            run(QStringLiteral("SELECT 1"));
     } catch (const Error &) {
     }
     return !isBroken();

@@ -85,6 +85,7 @@ public:
 
     bool isBroken() const { return PQstatus(m_line) != CONNECTION_OK; }
     bool comesBack(); ///< whether it can be asked; never waits: a line that broke is sought meanwhile
+    bool logsOnAgain(); ///< the same, but who has got another password is asked for it
     void forgetTransaction() { m_isFree = true; } ///< that broke: the next question opens the line anew
     /// One view of all rows for the questions that follow. When one of them is refused or the line breaks, the view is
     /// taken anew: the others aren't to blame. Its end is the caller's.
@@ -148,6 +149,7 @@ private:
     PGconn *m_line = nullptr;
     std::unique_ptr<ServerOpening> m_next; ///< the line that is sought meanwhile
     QDeadlineTimer m_nextTry;
+    std::optional<QString> m_refused; ///< the password that isn't tried again and again
     int m_opening = 0;
     mutable int m_refusals = 0; ///< for want of rights
     mutable std::future<QString> m_inTheWay; ///< of the last question, when that took long

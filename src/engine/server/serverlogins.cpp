@@ -63,6 +63,11 @@ bool isAnswering(const Database &database)
     return !database.d().store->isServer() || lineTo(database).comesBack();
 }
 
+bool logsOnAgain(const Database &database)
+{
+    return lineTo(database).logsOnAgain();
+}
+
 static QByteArray check(const QString &root, const ServerLogon &logon)
 {
     const ServerAddress address = ServerAddress::of(root);
@@ -211,13 +216,32 @@ bool mayEndWork(const QString &root)
     }
 }
 
-void endWorkOf(const QString &root, const QString &user)
+std::function<void()> endWorkOf(const QString &root, const QString &user)
 {
-    ServerConnection line(ServerAddress::of(root), serverLogon()); // seen at once, whatever transaction runs
-    if (!line.value(QStringLiteral("SELECT to_regproc('logins.end_work')::text")).isNull())
-        line.run(QStringLiteral("SELECT logins.end_work($1)"), {user});
-    if (!line.value(endWithdrawnFunction).isNull())
-        line.run(QStringLiteral("SELECT logins.end_withdrawn()"));
+    const auto line = // seen at once, whatever transaction runs
+        std::make_shared<ServerConnection>(ServerAddress::of(root), serverLogon());
+    const QString roles =
+        QStringLiteral(" FROM pg_auth_members m JOIN pg_roles r ON r.oid=m.roleid"
+                       " WHERE m.member=to_regrole(quote_ident(current_database()||'/'||$1)) HAVING count(*)");
+    const StoreAnswer before = line->run(
+        QStringLiteral("SELECT $1, bool_or(rolname LIKE '%/administrators'), bool_or(rolname LIKE '%writers'),"
+                       " max(substring(rolname FROM '/group ([0-9]+)')), bool_or(rolname LIKE '%/editors')")
+            + roles + QStringLiteral(">0"),
+        {user});
+    if (!line->value(QStringLiteral("SELECT to_regproc('logins.end_work')::text")).isNull())
+        line->run(QStringLiteral("SELECT logins.end_work($1)"), {user});
+    if (!line->value(endWithdrawnFunction).isNull())
+        line->run(QStringLiteral("SELECT logins.end_withdrawn()"));
+    return [=] {
+        try {
+            if (!before.cells.empty())
+                line->run(QStringLiteral("SELECT logins.keep($1,NULL,$2::int=1),"
+                                         " logins.limit_to($1,$3::int=1,$4::int,$5::int=1)")
+                              + roles + QStringLiteral("=0"),
+                          QVariantList(before.cells.begin(), before.cells.end()));
+        } catch (const Error &) { // the next administrator who starts the program lets him in
+        }
+    };
 }
 
 void changeOwnLogin(Database &database, const QString &password)

@@ -2,6 +2,7 @@
 
 #include "engine/database.h"
 #include <QDate>
+#include <functional>
 #include <optional>
 
 // Who works at a database on a server. Each of its users is a login there, and the server checks his password: it keeps
@@ -9,6 +10,8 @@
 
 /// False while the line to the server is broken: it is sought meanwhile, and this never waits. Also true for files.
 bool isAnswering(const Database &database);
+/// After that: who only has to type his new password is asked for it.
+bool logsOnAgain(const Database &database);
 /// The root of Lidvar's database on a computer that users call "biuro", "192.168.1.5" or "biuro:5433".
 QString rootOnServer(const QString &computer);
 QString computerOf(const QString &root);
@@ -62,7 +65,8 @@ void renameLogin(Database &database, const QString &user, const QString &to);
 void removeLogin(Database &database, const QString &user);
 
 /// Ends what he does there, by whatever program, and lets him in no more until `keepLogin` and `limitLogin`. Comes
-/// before the transaction that removes him, which he could hold up.
-void endWorkOf(const QString &root, const QString &user);
+/// before the transaction that removes him, which he could hold up. What it answers lets him in again with what he had,
+/// unless somebody did so already.
+std::function<void()> endWorkOf(const QString &root, const QString &user);
 bool mayEndWork(const QString &root); ///< who has logged on there
 void changeOwnLogin(Database &database, const QString &password); ///< for everybody

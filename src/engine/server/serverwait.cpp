@@ -3,7 +3,6 @@
 #include "base/errors.h"
 #include <QDeadlineTimer>
 #include <QElapsedTimer>
-#include <QScopedValueRollback>
 
 static ServerWaitView *view = nullptr;
 static int questions = 0; ///< one inside another
@@ -11,6 +10,7 @@ static QString computer; ///< that the outermost one asks
 static QElapsedTimer since;
 static bool isTelling = false;
 static bool wasTold = false;
+static bool isByItself = false;
 static QDeadlineTimer givenUp;
 
 void setServerWaitView(ServerWaitView *newView)
@@ -22,6 +22,11 @@ void setServerWaitView(ServerWaitView *newView)
 void giveUpServers()
 {
     givenUp = QDeadlineTimer::Forever;
+}
+
+QScopedValueRollback<bool> askNoPassword()
+{
+    return QScopedValueRollback(isByItself, true);
 }
 
 ServerQuestion::ServerQuestion(const QString &asked)
@@ -53,6 +58,19 @@ bool ServerQuestion::goesOn(bool isCutOff)
     if (!goesOn)
         givenUp.setRemainingTime(3'000);
     return goesOn;
+}
+
+QString ServerQuestion::newPassword(bool isWrong)
+{
+    if (!view || isByItself || givenUp.isForever())
+        return {};
+    const QScopedValueRollback telling(isTelling, true);
+    wasTold = true;
+    QString password = view->newPassword(isWrong);
+    since.restart(); // it was the user who took so long
+    if (password.isEmpty())
+        givenUp.setRemainingTime(3'000);
+    return password;
 }
 
 bool ServerQuestion::isTold()

@@ -1,5 +1,6 @@
 #pragma once
 
+#include <QScopedValueRollback>
 #include <QString>
 
 /// A server that keeps this program waiting.
@@ -16,6 +17,9 @@ public:
     /// Called ten times a second from the second second on. False: the user gives up, and what he wanted ends with an
     /// error. What happens meanwhile can ask no server: it ends with AbortError.
     virtual bool waits(const ServerWait &wait) = 0;
+    /// The user's password was changed while he works: answers what he types for the new one, "" when he gives up.
+    /// `isWrong`: his last answer was refused. Meanwhile nothing can ask a server, either.
+    virtual QString newPassword([[maybe_unused]] bool isWrong) { return {}; }
     virtual void isOver() { } ///< after the last of these calls, however it ended
 };
 
@@ -24,6 +28,9 @@ void setServerWaitView(ServerWaitView *view);
 
 /// No server is waited for any more: the program ends.
 void giveUpServers();
+
+/// What the program asks by itself while this lives may come in the middle of typing: nobody is asked for a password.
+QScopedValueRollback<bool> askNoPassword();
 
 /// One question to a server, for as long as its answer takes; those that a new line needs first belong to it.
 class ServerQuestion {
@@ -35,6 +42,7 @@ public:
 
     static constexpr int turn = 100; ///< milliseconds between two calls of
     static bool goesOn(bool isCutOff); ///< false when the user gave up
+    static QString newPassword(bool isWrong); ///< "" also when nobody can ask him
     static bool isTold(); ///< somebody tells the user
     static bool wasGivenUp(); ///< a moment ago: what comes next, such as the log of the error, doesn't wait again
 };

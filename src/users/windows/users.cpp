@@ -3,6 +3,7 @@
 #include "core/messages.h"
 #include "core/session.h"
 #include "data/dm.h"
+#include "engine/server/serverlogins.h"
 #include "ui/controls/guarded.h"
 #include "users/users.h"
 #include "users/windows/passwordedit.h"
@@ -23,7 +24,10 @@ TUserF::TUserF(QWidget *parent) : TLPRForm(parent)
     LGrid->setColumns({{"Nazwa", 110}, {"Imię i nazwisko", 170}, {"Grupa", 130}, {"@InUse", 80, "Zalogowany"}});
     makeEntry();
     m_marks.setInterval(2000);
-    connect(&m_marks, &QTimer::timeout, this, [this] { guarded([this] { refreshMarks(); }); });
+    connect(&m_marks, &QTimer::timeout, this, [this] {
+        if (isAnswering(Table->database()))
+            guarded([this] { refreshMarks(); });
+    });
 }
 
 void TUserF::makeEntry()
