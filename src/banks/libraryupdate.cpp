@@ -224,7 +224,7 @@ template <class Library>
 bool updateLibrary(QzTable &table, const QString &what, const std::function<Library()> &fetch,
                    Update (*updateOf)(const Library &))
 {
-    if (ConfirmMsg("Czy chcesz zaktualizować bibliotekę " + what + "?") != Answer::Yes)
+    if (!userAgrees("Czy chcesz zaktualizować bibliotekę " + what + "?"))
         return false;
     Progress progress(1, stepsBeforeRows + stepsOfRows, "Import biblioteki " + what,
                       "Łączenie z internetem - proszę czekać...", Progress::NoBreak);

@@ -242,10 +242,8 @@ void TakeBackBeforeChange(QzTable &items)
     if (!hasRows("firm.lidvar_typed WHERE master='KP' AND id=?1", {item}))
         return forgetCorrectedItem(item); // that correction was given up
     if (isTyped(database(), folder, "KP", item)
-        && ConfirmMsg("Tę pozycję poprawia ktoś, z kim nie ma teraz połączenia. Gdy ono wróci, będzie mógł dokończyć."
-                      "\r\rPrzywrócić dane sprzed jego poprawek, żeby poprawić ją tutaj? To, co wpisał, przepadnie.",
-                      Buttons::YesNo, Answer::No)
-            != Answer::Yes)
+        && !confirmed("Tę pozycję poprawia ktoś, z kim nie ma teraz połączenia. Gdy ono wróci, będzie mógł dokończyć."
+                      "\r\rPrzywrócić dane sprzed jego poprawek, żeby poprawić ją tutaj? To, co wpisał, przepadnie."))
         throw AbortError();
     Transaction together(database(), folder);
     takeBackCorrections({item});

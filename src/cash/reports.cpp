@@ -213,8 +213,6 @@ void CashReports::confirmDelete()
     if (tblKP.isEmpty() || tblKasa.DeletingHighlighted())
         return;
     const QString kind = tblKasa["@IKasa"].asInteger() > 0 ? "raport kasowy" : "raport bankowy";
-    if (ConfirmMsg("Na pewno USUNĄĆ " + kind + " nr " + tblKasa["Numer"].asString() + " RAZEM Z POZYCJAMI?",
-                   Buttons::YesNo, Answer::Yes)
-        != Answer::Yes)
+    if (!userAgrees("Na pewno USUNĄĆ " + kind + " nr " + tblKasa["Numer"].asString() + " RAZEM Z POZYCJAMI?"))
         throw AbortError();
 }

@@ -194,7 +194,7 @@ void TdtmParam::offerSets(const QByteArray &listing, bool asked)
     QString offered;
     for (const ParameterPeriod &file : files)
         offered += formatDate(file.from) + " - " + formatDate(file.to) + '\r';
-    if (ConfirmMsg("Dostępne są parametry za okres:\r" + offered + "\rPobrać te parametry?") != Answer::Yes)
+    if (!userAgrees("Dostępne są parametry za okres:\r" + offered + "\rPobrać te parametry?"))
         return;
     {
         tblParam.EnsureOpen();

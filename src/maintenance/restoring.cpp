@@ -319,18 +319,17 @@ int firmToRestore(const ArchiveInfo::Part &part, bool canBeAdded)
             sameName = number;
     }
     if (sameName > 0) {
-        if (ConfirmMsg(QString("Firma %1 ma w archiwum numer %2, a w tej bazie danych numer %3.\r\n"
+        if (userAgrees(QString("Firma %1 ma w archiwum numer %2, a w tej bazie danych numer %3.\r\n"
                                "Odtworzyć jej dane pod numerem %3?")
                            .arg(PolishUpperCase(part.name))
                            .arg(part.firm)
-                           .arg(sameName))
-            == Answer::Yes)
+                           .arg(sameName)))
             return sameName;
         throw AbortError();
     }
     if (canBeAdded
-        && ConfirmMsg("Firmy " + PolishUpperCase(part.name) + " nie ma w tej bazie danych.\r\n\r\nDodać ją z archiwum?")
-            == Answer::Yes)
+        && userAgrees("Firmy " + PolishUpperCase(part.name)
+                      + " nie ma w tej bazie danych.\r\n\r\nDodać ją z archiwum?"))
         return Restoring::newFirm;
     if (canBeAdded && sameNumber.isEmpty())
         throw AbortError();

@@ -92,7 +92,7 @@ void CorrectionNotes::offerEntry()
     m_entry = 0;
     const QzTable &entry = dataModule<TdtmKsiega>().tblKsiega;
     if (!ForLedgerEntry || !entry.active() || entry.isEmpty() || !isPurchase(dataModule<TdtmKsiega>().current.Kind())
-        || ConfirmMsg("Podstawić dane bieżącego dokumentu?") != Answer::Yes)
+        || !userAgrees("Podstawić dane bieżącego dokumentu?"))
         return;
     m_entry = entry["@I"].asInteger();
     QStringList numbers;

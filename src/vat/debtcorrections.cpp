@@ -397,14 +397,13 @@ void ReportRemovedVatDebtCorrections(const DebtsOfYear &debts)
 void ReportManualVatDebtCorrections(const std::set<int> &manual)
 {
     if (manual.empty()
-        || ConfirmMsg(
-               "Wśród dokumentów, od których vat naliczony powinien zostać skorygowany z powodu złych długów, są "
-               "takie które zaksięgowano zaznaczając pola \"Korekta VAT\". Liczba takich dokumentów: "
-               + QString::number(manual.size())
-               + ".\r\rDla tych dokumentów należy samodzielnie zaksięgować odpowiednie korekty bezpośrednio na "
-                 "zakładce \"Rozliczenie VAT\", zaznaczając przy nich pole \"ZD\" (Złe długi). Pokazać listę "
-                 "tych dokumentów?")
-            != Answer::Yes)
+        || !userAgrees(
+            "Wśród dokumentów, od których vat naliczony powinien zostać skorygowany z powodu złych długów, są "
+            "takie które zaksięgowano zaznaczając pola \"Korekta VAT\". Liczba takich dokumentów: "
+            + QString::number(manual.size())
+            + ".\r\rDla tych dokumentów należy samodzielnie zaksięgować odpowiednie korekty bezpośrednio na "
+              "zakładce \"Rozliczenie VAT\", zaznaczając przy nich pole \"ZD\" (Złe długi). Pokazać listę "
+              "tych dokumentów?"))
         return;
     QStringList lines;
     for (const int entry : manual)

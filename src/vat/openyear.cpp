@@ -156,11 +156,10 @@ void keepTyped(std::vector<Vat7Row> &noLongerDue)
         if (hasTypedAmounts(row))
             typed << row.period.text();
     if (!typed.isEmpty()
-        && ConfirmMsg("Według parametrów VAT (Firma-Ustawienia-VAT) tych deklaracji już się nie składa, a wpisano w "
-                      "nich kwoty:\r- "
-                      + typed.join("\r- ")
-                      + "\r\rUsunąć je? \"Nie\" zostawia je bez zmian, żeby można było przepisać kwoty.")
-            != Answer::Yes)
+        && !userAgrees("Według parametrów VAT (Firma-Ustawienia-VAT) tych deklaracji już się nie składa, a wpisano w "
+                       "nich kwoty:\r- "
+                       + typed.join("\r- ")
+                       + "\r\rUsunąć je? \"Nie\" zostawia je bez zmian, żeby można było przepisać kwoty."))
         std::erase_if(noLongerDue, hasTypedAmounts);
 }
 

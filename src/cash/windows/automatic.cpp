@@ -290,8 +290,7 @@ void TfrmKpAuto::btnCloseClick()
                     "zamknięcia płatności.");
     const int count = int(payments.size());
     if (count > 1
-        && ConfirmMsg("Wybrano " + QString::number(count) + ' ' + AccusativePozycja(count) + ". Kontynuować?")
-            != Answer::Yes)
+        && !userAgrees("Wybrano " + QString::number(count) + ' ' + AccusativePozycja(count) + ". Kontynuować?"))
         return;
     QList<int> booked;
     {

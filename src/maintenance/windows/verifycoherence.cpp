@@ -210,9 +210,8 @@ void TfrmVerifyCoherence::repairAll()
             return;
         if (!changed)
             return ErrorMsg("Wykonano naprawę błędów, ale nadal występują błędy, których nie można naprawić.", false);
-        if (ConfirmMsg("Wykonano naprawę błędów. Należy ponownie sprawdzić spójność danych i naprawić ewentualne "
-                       "błędy. Kontynuować?")
-            != Answer::Yes)
+        if (!userAgrees("Wykonano naprawę błędów. Należy ponownie sprawdzić spójność danych i naprawić ewentualne "
+                        "błędy. Kontynuować?"))
             return;
         const QList<int> mended = counts();
         checkAll(mended);

@@ -73,8 +73,7 @@ bool TfrmRozrach::showSettled()
     RunQuery();
     if (Query.isEmpty())
         return false;
-    if (ConfirmMsg(QString(nothingUnsettled) + ". Pokazać zapłacone i skompensowane?", Buttons::YesNo, Answer::Yes)
-        != Answer::Yes)
+    if (!userAgrees(QString(nothingUnsettled) + ". Pokazać zapłacone i skompensowane?"))
         throw AbortError();
     return true;
 }
@@ -124,9 +123,8 @@ static std::optional<QDate> askCompensationDay(QDate lastDue, QWidget *parent)
     if (dialog.Execute() != PanelDialog::Ok)
         return {};
     if (lastDue > day->date()
-        && ConfirmMsg("Nie wszystkie wybrane płatności są już wymagalne (ostatni termin: " + formatDate(lastDue)
-                      + "). Przed terminem można je kompensować tylko za zgodą kontrahenta. Kontynuować?")
-            != Answer::Yes)
+        && !userAgrees("Nie wszystkie wybrane płatności są już wymagalne (ostatni termin: " + formatDate(lastDue)
+                       + "). Przed terminem można je kompensować tylko za zgodą kontrahenta. Kontynuować?"))
         return {};
     return day->date();
 }

@@ -162,9 +162,8 @@ bool TKPrzelewF::offerFirmCard()
     if (payer.name1.isEmpty() || payer.name1 == "Pełna nazwa i adres")
         missing += "\r\n-nieokreślona nazwa i adres firmy";
     if (missing.isEmpty()
-        || ConfirmMsg("Nie określiłeś danych własnej firmy niezbędnych do wystawienia przelewu:" + missing
-                      + "\r\n\r\nChcesz teraz wprowadzić te dane?")
-            != Answer::Yes)
+        || !userAgrees("Nie określiłeś danych własnej firmy niezbędnych do wystawienia przelewu:" + missing
+                       + "\r\n\r\nChcesz teraz wprowadzić te dane?"))
         return true;
     EditCurrentFirm();
     return false;

@@ -370,7 +370,7 @@ void TQueryF::showSql()
 void TQueryF::clearAll()
 {
     finishRow();
-    if (ConfirmMsg("Wyzerować wszystkie warunki i wartości?") != Answer::Yes)
+    if (!userAgrees("Wyzerować wszystkie warunki i wartości?"))
         return;
     {
         const ControlsDisabled frozen(m_rows);
@@ -461,7 +461,7 @@ void TQueryF::run(Result shown)
         : QString(command == GridMenus::Highlight ? "Podświetlić " : "Odświetlić ")
             + (some ? "znalezione" : "WSZYSTKIE") + " pozycje"
             + (only ? " i pokazać TYLKO PODŚWIETLONE?" : " i pokazać WSZYSTKIE?");
-    if (ConfirmMsg(question) != Answer::Yes)
+    if (!userAgrees(question))
         return;
     QzTable &table = *m_window->Table;
     if (command != GridMenus::Leave && table.findField("@P")) {

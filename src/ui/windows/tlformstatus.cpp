@@ -193,7 +193,7 @@ void TLForm::StLocBtnClick()
     dialog.ListsCanBeEmpty = true;
     dialog.onOk = [this] { m_period->period(); }; // a wrong date keeps it open
     connect(dialog.addButton("Do&myślne"), &QPushButton::clicked, &dialog, [&dialog] {
-        if (ConfirmMsg("Na pewno przywrócić domyślne ustawienia parametrów?") == Answer::Yes)
+        if (userAgrees("Na pewno przywrócić domyślne ustawienia parametrów?"))
             dialog.done(PanelDialog::Defaults);
     });
     switch (dialog.Execute()) {
