@@ -45,11 +45,10 @@ void CashReports::bind()
         m_closed.CheckReportOpen();
         CheckClosedRow(RowOperation::Delete, tblKasa);
         confirmDelete();
-        QList<int> payments;
-        for (const auto &[payment] : rowsOf<int>(R"(SELECT p."@I" FROM firm."PLATNOSC" p
-                                                    JOIN firm."KP" i ON i."@I"=p."@IKP" WHERE i."@IKB"=?1)",
-                                                 {tblKasa["@I"].value()}))
-            payments << payment;
+        const QList<int> payments =
+            listOf<int>(R"(SELECT p."@I" FROM firm."PLATNOSC" p JOIN firm."KP" i ON i."@I"=p."@IKP"
+                           WHERE i."@IKB"=?1)",
+                        {tblKasa["@I"].value()});
         AskAboutPaidVat(comingPayments(payments, {}));
     };
     tblKasa.on.afterDelete += [this] { m_cash.ShowStored(); };

@@ -3,6 +3,7 @@
 #include "base/files.h"
 #include "base/folders.h"
 #include "base/formats.h"
+#include "base/mapped.h"
 #include "base/polish.h"
 #include "base/text.h"
 #include "core/exceptions.h"
@@ -508,9 +509,7 @@ public:
 private:
     void unpackOldPacks()
     {
-        QList<ArchiveInfo::Part> parts;
-        for (const Restoring::Choice &choice : m_ordered)
-            parts << choice.part;
+        const QList<ArchiveInfo::Part> parts = mapped(m_ordered, &Restoring::Choice::part);
         m_conversion.oldBooks = !m_withGeneral;
         for (const ArchiveInfo::Part &part : m_withGeneral ? parts : QList{ArchiveInfo::Part()} + parts)
             unpackOldPack(m_asked.archive.file, part, m_staging + '/' + part.folder(), m_conversion.faults);

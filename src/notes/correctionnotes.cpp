@@ -95,10 +95,8 @@ void CorrectionNotes::offerEntry()
         || !userAgrees("Podstawić dane bieżącego dokumentu?"))
         return;
     m_entry = entry["@I"].asInteger();
-    QStringList numbers;
-    for (const auto &[number] :
-         rowsOf<QString>(R"(SELECT "Numer" FROM firm."NOTYKO" WHERE "@IDoc"=?1 ORDER BY "@I")", {m_entry}))
-        numbers << number;
+    const QStringList numbers =
+        listOf<QString>(R"(SELECT "Numer" FROM firm."NOTYKO" WHERE "@IDoc"=?1 ORDER BY "@I")", {m_entry});
     if (!numbers.isEmpty())
         WarningMsg("Do tego dokumentu wystawiono już notę korygującą \r\nnr: " + numbers.join(", "));
 }

@@ -2,6 +2,7 @@
 
 #include "base/dates.h"
 #include "base/formats.h"
+#include "base/mapped.h"
 #include "core/desktop.h"
 #include "core/latestday.h"
 #include "core/messages.h"
@@ -277,8 +278,7 @@ void correct(DebtCorrections &corrections, Purchases &purchases, DebtsOfYear &de
     Progress progress(100, int(late.size()), "Złe długi - korekta VAT",
                       "Sprawdzanie okresu od " + formatDate(days.from) + " do " + formatDate(days.to));
     for (const auto &[entry, instalments] : late) {
-        progress.step();
-        if (progress.broken())
+        if (!progress.step())
             throw AbortError();
         if (!isBadDebtCandidate(instalments, days) && !purchases.isCorrected(entry, debts.periods))
             continue;
@@ -405,8 +405,5 @@ void ReportManualVatDebtCorrections(const std::set<int> &manual)
               "zakładce \"Rozliczenie VAT\", zaznaczając przy nich pole \"ZD\" (Złe długi). Pokazać listę "
               "tych dokumentów?"))
         return;
-    QStringList lines;
-    for (const int entry : manual)
-        lines << nameOf(entry);
-    ShowInEditor("KorektaVat.txt", lines.join('\n') + '\n');
+    ShowInEditor("KorektaVat.txt", mapped(manual, nameOf).join('\n') + '\n');
 }

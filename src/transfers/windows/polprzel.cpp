@@ -2,6 +2,7 @@
 
 #include "base/dates.h"
 #include "base/formats.h"
+#include "base/mapped.h"
 #include "base/plurals.h"
 #include "core/addressfields.h"
 #include "core/fieldhelpers.h"
@@ -339,10 +340,7 @@ QList<PreparedPayment> withoutPrepared(const QList<TPrzelZwyklyRec> &transfers)
             << payment;
     }
     const auto texts = [](const QList<PreparedPayment> &payments, const auto &text) {
-        QStringList lines;
-        for (const PreparedPayment &payment : payments)
-            lines << text(payment);
-        return firstLines(lines);
+        return firstLines(mapped(payments, text));
     };
     const auto changes = [](const PreparedPayment &payment) {
         return payment.text(payment.earlier.total()) + " - do zapłaty jest teraz "

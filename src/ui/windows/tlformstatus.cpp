@@ -1,4 +1,5 @@
 #include "base/formats.h"
+#include "base/mapped.h"
 #include "base/polish.h"
 #include "core/beingtyped.h"
 #include "core/messages.h"
@@ -316,9 +317,7 @@ void TLForm::ToggleSums()
     if (m_sums->isVisible())
         return HideSums();
     Table->RefreshKeepPosition();
-    QStringList fields;
-    for (const GridColumn &column : LGrid->columns())
-        fields.append(column.field);
+    const QStringList fields = mapped(LGrid->columns(), &GridColumn::field);
     RowSums = sumRows(*Table, fields);
     QHash<QString, QString> texts;
     for (const QString &name : fields)
