@@ -190,11 +190,9 @@ int TdtmWaluty::ReadArchiveTables(QDate first, QDate last, bool quiet)
             missing = storeTable(*table);
             ++read;
         } else if (!quiet
-                   && ShowCondWarning(CondMessage::MissingRateTable,
-                                      "Nie udało się odczytać tabeli z dnia: " + dateToDMY(day)
-                                          + "\r\nCzy chcesz kontynuować odczytywanie?",
-                                      CondKind::Question)
-                       != Answer::Yes)
+                   && !userAgrees(CondMessage::MissingRateTable,
+                                  "Nie udało się odczytać tabeli z dnia: " + dateToDMY(day)
+                                      + "\r\nCzy chcesz kontynuować odczytywanie?"))
             break;
     }
     tellMissing(missing);

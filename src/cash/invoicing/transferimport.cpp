@@ -285,7 +285,7 @@ void TransferImport::askAboutMissing(const TransferReport &report) const
                     .arg(invoice)
                     .arg(receipt)
                     .arg(number);
-            if (ShowCondWarning(CondMessage::PaidDocumentMissing, text, CondKind::Question) != Answer::Yes)
+            if (!userAgrees(CondMessage::PaidDocumentMissing, text))
                 throw AbortError();
         }
 }

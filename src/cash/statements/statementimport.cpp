@@ -128,7 +128,7 @@ static void askAboutMissing(const PlannedPayment &payment)
             "faktur. W takim przypadku utworzony raport będzie niekompletny. Należy go usunąć, zaimportować w oknie "
             "\"Księga\" odpowiednie faktury, po czym ponownie wykonać import kasy.")
             .arg(invoice);
-    if (ShowCondWarning(CondMessage::PaidDocumentMissing, text, CondKind::Question) != Answer::Yes)
+    if (!userAgrees(CondMessage::PaidDocumentMissing, text))
         throw AbortError();
 }
 

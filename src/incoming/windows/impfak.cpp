@@ -279,13 +279,11 @@ bool TfrmImpFak::mayBreak()
 bool TfrmImpFak::isReady() const
 {
     if (m_number == ImportProgram::Quendra && CondWarningEnabled(CondMessage::OldExport))
-        return ShowCondWarning(CondMessage::OldExport,
-                               "Prawidłowo można zaimportować tylko takie dokumenty, które zostały wyeksportowane z "
-                               "programu Quendra w wersji 7.11.0 lub nowszej.\rJeśli nie masz jeszcze takiej wersji, "
-                               "zaktualizuj program Quendra i wykonaj ponownie eksport danych a następnie "
-                               "import.\rKontynuować import danych?",
-                               CondKind::Question)
-            == Answer::Yes;
+        return userAgrees(CondMessage::OldExport,
+                          "Prawidłowo można zaimportować tylko takie dokumenty, które zostały wyeksportowane z "
+                          "programu Quendra w wersji 7.11.0 lub nowszej.\rJeśli nie masz jeszcze takiej wersji, "
+                          "zaktualizuj program Quendra i wykonaj ponownie eksport danych a następnie "
+                          "import.\rKontynuować import danych?");
     if (m_number == ImportProgram::Subiekt && !m_paidInCash->isChecked())
         return userAgrees("Parametr \"Zaznacz płatności jako zapłacone gotówką\" nie jest zaznaczony. Przy takim "
                           "ustawieniu wszystkie odczytane dokumenty będą niezapłacone.\r\rCzy chcesz kontynuować "
