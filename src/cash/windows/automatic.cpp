@@ -20,7 +20,6 @@
 #include "ui/windows/registry.h"
 #include "ui/windows/statuspanels.h"
 #include <QBoxLayout>
-#include <QKeyEvent>
 #include <QLabel>
 #include <QPushButton>
 
@@ -47,8 +46,7 @@ TfrmKpAuto::TfrmKpAuto(QWidget *parent) : T_frmQueryForm(parent), m_sums(new QLa
     setWindowTitle("AUTOMATYCZNE");
     setWindowIcon(themeIcon("wallet-open"));
     HelpTopic = "2003";
-    btnClose->setText("Wybierz");
-    btnClose->setIcon(themeIcon("dialog-ok-apply"));
+    LetChoose();
     m_sums->setTextInteractionFlags(Qt::TextSelectableByMouse);
     resize(width() * 7 / 5, height()); // all columns
     FGrid->emptyText = "Brak takich płatności. Zakres, formę i termin zmieniają właściwości (F4).";
@@ -265,19 +263,6 @@ QList<int> TfrmKpAuto::chosen()
     if (keys.isEmpty() && Query.active() && !Query.isEmpty() && mayPick())
         keys << Query["@I"].asInteger();
     return keys;
-}
-
-bool TfrmKpAuto::FormKeyDown(QKeyEvent &key)
-{
-    if (key.key() == Qt::Key_Escape) {
-        close();
-        return true;
-    }
-    if (isEnter(key) && !isSingleModifier(key)) {
-        btnCloseClick();
-        return true;
-    }
-    return T_frmQueryForm::FormKeyDown(key);
 }
 
 void TfrmKpAuto::btnCloseClick()

@@ -19,7 +19,6 @@
 #include "ui/dialogs/paneldialog.h"
 #include <QApplication>
 #include <QFormLayout>
-#include <QKeyEvent>
 #include <QLabel>
 #include <QMenu>
 #include <QPushButton>
@@ -232,8 +231,7 @@ public:
         IniSection = "RozrachWybor";
         OpenFirst = true;
         OffersSettled = false;
-        btnClose->setText("Wybierz");
-        btnClose->setIcon(themeIcon("dialog-ok-apply"));
+        LetChoose();
     }
     bool taken = false;
     std::optional<int> side; ///< that of who chooses; what the other one asks for shows with a minus
@@ -245,18 +243,6 @@ protected:
     }
     QStringList subject() const override { return {m_condition}; }
 
-    bool FormKeyDown(QKeyEvent &key) override
-    {
-        if (key.key() == Qt::Key_Escape) {
-            close();
-            return true;
-        }
-        if (isEnter(key) && !isSingleModifier(key)) {
-            btnCloseClick();
-            return true;
-        }
-        return TfrmRozrach::FormKeyDown(key);
-    }
     void btnCloseClick() override
     {
         if (tblU["Selekcja"].asInteger() == 1)
