@@ -61,10 +61,6 @@ TKPrzelewF::TKPrzelewF(QWidget *parent) : TLPRForm(parent), m_transfers(dataModu
     SetEntryLayout(rows);
     connect(m_entry, &TransferEntry::pageChanged, this, [this] { growToPage(); });
 
-    const auto before = Navigator->BeforeAction;
-    Navigator->BeforeAction = [before, this](TNavigateBtnX button) {
-        return before(button) || (button == nbxInsert && !prepareNew());
-    };
     m_export = AddButton(
         {.icon = "document-export", .hint = "Eksport do systemów bankowych", .click = [this] { dropExportMenu(); }});
     makeProperties();
