@@ -4,6 +4,7 @@
 #include "base/formats.h"
 #include "core/administratorsini.h"
 #include "core/condmessages.h"
+#include "core/fieldhelpers.h"
 #include "core/progress.h"
 #include "core/typedrows.h"
 #include "data/mileage.h"
@@ -49,10 +50,7 @@ void TdtmParam::newSet()
 void TdtmParam::calculateContributions()
 {
     const auto percent = [this](const QString &base, std::initializer_list<const char *> rates) {
-        Currency rate;
-        for (const char *part : rates)
-            rate += tblParam[part].asCurrency();
-        return tblParam[base].asCurrency().share(rate, 100, 2);
+        return tblParam[base].asCurrency().share(sumOf(tblParam, rates), 100, 2);
     };
     for (const QString &kind : QStringList{"", "_o"}) {
         const QString pension = "Podst_wlasciciel_ER" + kind, illness = "Podst_wlasciciel_CW" + kind;

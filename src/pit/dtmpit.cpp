@@ -10,7 +10,6 @@
 #include "firms/dtmowners.h"
 #include "firms/firmfiles.h"
 #include "pit/annual.h"
-#include <QScopeGuard>
 #include <QScopedValueRollback>
 
 int CurrentOwner()
@@ -232,8 +231,7 @@ void TdtmPIT::reckon(QzTable &rows)
 {
     if (m_reckoning || !m_edited)
         return;
-    m_reckoning = true;
-    const auto done = qScopeGuard([this] { m_reckoning = false; });
+    const QScopedValueRollback reckoning(m_reckoning, true);
     const ControlsDisabled together(rows);
     for (const auto &[column, value] : m_edited->reckon(CurrentRow(rows)))
         if (Field &field = rows[column]; field.value() != value)
@@ -256,14 +254,6 @@ void TdtmPIT::checkForeignAmounts()
             throw Error(
                 ErrorKind::InvalidValue,
                 QString("Kwota %1 za granicą jest mniejsza niż kwota wykazana w poprzednim miesiącu").arg(what));
-}
-
-static Currency sumOf(const QzTable &row, std::initializer_list<const char *> columns)
-{
-    Currency sum;
-    for (const char *column : columns)
-        sum += row[column].asCurrency();
-    return sum;
 }
 
 static Currency sumOfRates(const QzTable &row, const QString &family, const char *others)
@@ -349,8 +339,7 @@ void TdtmPIT::reckonItem(QzTable &items)
 {
     if (m_reckoning || !m_edited)
         return;
-    m_reckoning = true;
-    const auto done = qScopeGuard([this] { m_reckoning = false; });
+    const QScopedValueRollback reckoning(m_reckoning, true);
     items["Wpisany"] = true;
     for (const auto &[column, value] : m_edited->reckonItem(CurrentRow(items)))
         if (Field &field = items[column]; field.value() != value)
