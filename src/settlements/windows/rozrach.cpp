@@ -15,7 +15,6 @@
 #include "ui/controls/calcedit.h"
 #include "ui/controls/dateedit.h"
 #include "ui/controls/guarded.h"
-#include "ui/controls/icons.h"
 #include "ui/dialogs/paneldialog.h"
 #include <QApplication>
 #include <QFormLayout>
