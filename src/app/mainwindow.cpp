@@ -472,11 +472,10 @@ bool TPMainF::isServerThere()
 /// Nothing can be stored there, not even where the windows stood.
 void TPMainF::leaveWithoutServer()
 {
-    if (ConfirmMsg(
+    if (!userAgrees(
             "Komputer " + PolishUpperCase(computerOf(database().root()))
             + " nie odpowiada.\r\n\r\nZamknąć program? Zapisane dane są bezpieczne, ale przepadnie to, co nie zostało "
-              "jeszcze zapisane.")
-        != Answer::Yes)
+              "jeszcze zapisane."))
         return;
     giveUpServers();
     m_sessionCheck.stop();
@@ -521,9 +520,8 @@ bool TPMainF::openUntilItWorks(const QString &folder, const User &known)
             QApplication::exit();
             throw;
         } catch (const Error &error) {
-            if (ConfirmMsg("Nie udało się otworzyć bazy danych " + folder + ":\r\n\r\n" + reasonOf(error)
-                           + "\r\n\r\nSpróbować ponownie?")
-                != Answer::Yes)
+            if (!userAgrees("Nie udało się otworzyć bazy danych " + folder + ":\r\n\r\n" + reasonOf(error)
+                            + "\r\n\r\nSpróbować ponownie?"))
                 return false;
         }
     }
@@ -554,7 +552,7 @@ void TPMainF::changeFirm(int number)
     } catch (const DamagedFirm &damage) {
         if (!mayVerifyDatabase())
             throw Error(damage.message + "\r\n\r\nZweryfikować je może administrator.");
-        if (ConfirmMsg(damage.message + "\r\n\r\nZweryfikować i naprawić teraz dane tej firmy?") == Answer::Yes)
+        if (userAgrees(damage.message + "\r\n\r\nZweryfikować i naprawić teraz dane tej firmy?"))
             verifyDatabase(damage.firm);
     }
 }

@@ -242,11 +242,10 @@ void TPMainF::codeData(const Firm &firm)
 
 void TPMainF::decodeData()
 {
-    if (ConfirmMsg(
+    if (userAgrees(
             "Zdekodowanie danych jest możliwe tylko w powiązaniu z pełnymi danymi. Jeśli aktualnie w programie nie "
             "ma pełnych danych lub zostały one zmienione od czasu zakodowania danych, zdekodowanie może się nie "
-            "udać. Kontynuować?")
-        == Answer::Yes)
+            "udać. Kontynuować?"))
         restoreArchive();
 }
 

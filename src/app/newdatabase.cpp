@@ -45,15 +45,13 @@ static void copyInstallationSettings(const QString &folder)
 
 QString MakeNewDatabase(QWidget *parent)
 {
-    if (ConfirmMsg("Program utworzy dodatkową pustą bazę danych.\r\n"
-                   "Utworzenie nowej bazy danych nie spowoduje usunięcia dotychczasowych danych,\r\n"
-                   "do których powrót umożliwia funkcja \"Zmiana bazy danych\".\r\n"
-                   "Kontynuować tworzenie nowej bazy danych? ")
-        != Answer::Yes)
+    if (!userAgrees("Program utworzy dodatkową pustą bazę danych.\r\n"
+                    "Utworzenie nowej bazy danych nie spowoduje usunięcia dotychczasowych danych,\r\n"
+                    "do których powrót umożliwia funkcja \"Zmiana bazy danych\".\r\n"
+                    "Kontynuować tworzenie nowej bazy danych? "))
         return {};
     const QString folder = askFolder(parent);
-    if (folder.isEmpty()
-        || ConfirmMsg("Czy na pewno utworzyć nową bazę danych w folderze " + folder + " ?") != Answer::Yes)
+    if (folder.isEmpty() || !userAgrees("Czy na pewno utworzyć nową bazę danych w folderze " + folder + " ?"))
         return {};
     CreateDatabase(folder);
     copyInstallationSettings(folder);

@@ -84,7 +84,7 @@ static int askForFirm()
                     + " nie widzi żadnej firmy.\r\n\r\nPrawa do firm może jej nadać administrator.");
     int firm = 0;
     while (firm == 0) {
-        if (ConfirmMsg("Nieokreślona firma.\r\nWybrać firmę i kontynuować?") != Answer::Yes)
+        if (!userAgrees("Nieokreślona firma.\r\nWybrać firmę i kontynuować?"))
             throw AbortError();
         firm = ChooseFirm();
     }
@@ -144,9 +144,8 @@ static void makeDatabaseOnServer(const QString &root)
                     "Na serwerze " + computerOf(root)
                         + " nie ma jeszcze danych.\r\n\r\n"
                           "Pierwszy musi się zalogować ADMIN.");
-    if (ConfirmMsg("Na serwerze " + computerOf(root)
-                   + " nie ma jeszcze danych.\r\nUtworzyć tam nową, pustą bazę danych?")
-        != Answer::Yes)
+    if (!userAgrees("Na serwerze " + computerOf(root)
+                    + " nie ma jeszcze danych.\r\nUtworzyć tam nową, pustą bazę danych?"))
         throw AbortError();
     CreateDatabase(root);
 }
@@ -212,16 +211,15 @@ static void startWork()
 /// What keeps a server's data closed may pass.
 static bool isTriedAgain(const Error &error)
 {
-    return ConfirmMsg(error.message + "\r\n\r\nSpróbować ponownie?") == Answer::Yes;
+    return userAgrees(error.message + "\r\n\r\nSpróbować ponownie?");
 }
 
 /// Whoever keeps others out, an administrator can come in.
 static bool sendsAway(const QString &root, const Error &error)
 {
     return !error.user.isEmpty() && error.user != "ADMIN" && error.user != serverUser() && mayEndWork(root)
-        && ConfirmMsg((isBusy(error) ? askToLeave(error).message : error.message) + "\r\n\r\nOdłączyć użytkownika "
-                      + error.user + " i spróbować ponownie? Straci to, czego jeszcze nie zapisał.")
-        == Answer::Yes;
+        && userAgrees((isBusy(error) ? askToLeave(error).message : error.message) + "\r\n\r\nOdłączyć użytkownika "
+                      + error.user + " i spróbować ponownie? Straci to, czego jeszcze nie zapisał.");
 }
 
 /// Answers whether the user wants to try once more.

@@ -343,10 +343,8 @@ void AssetCards::askAboutMethods() const
     const QVariant group =
         database().value(R"(SELECT "@I_GRUPY" FROM bin."RKST" WHERE "@I"=?1)", {tblST["@I_KST"].asInteger()});
     if (!of30.isEmpty() && !m_modes.ImportMode && !group.isNull() && (group.toInt() < 3 || group.toInt() > 6)
-        && ConfirmMsg((of30.size() == 1 ? "Metodę " : "Metody ") + of30.join(" i ")
-                          + " można stosować tylko dla środków należących do grupy 3-6 KŚT. Kontynuować?",
-                      Buttons::YesNo, Answer::Yes)
-            != Answer::Yes)
+        && !userAgrees((of30.size() == 1 ? "Metodę " : "Metody ") + of30.join(" i ")
+                       + " można stosować tylko dla środków należących do grupy 3-6 KŚT. Kontynuować?"))
         throw AbortError();
     if (!declining.isEmpty())
         throw Error((declining.size() == 1 ? "Dla metody " : "Dla metod ") + declining.join(" i ")

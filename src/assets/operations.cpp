@@ -226,10 +226,8 @@ void AssetOperations::checkDisposalMonth() const
         missing += missing.isEmpty() ? " podatkowego " : " i podatkowego ";
     if (missing.isEmpty())
         return;
-    if (ConfirmMsg("Dla środka " + book.shoutedName() + " nie dokonano odpisu" + missing + "za miesiąc "
-                       + ShoutedMonth(month) + ". Kontynuować operację " + shoutedKind(tblOperacST) + "?",
-                   Buttons::YesNo, Answer::Yes)
-        != Answer::Yes)
+    if (!userAgrees("Dla środka " + book.shoutedName() + " nie dokonano odpisu" + missing + "za miesiąc "
+                    + ShoutedMonth(month) + ". Kontynuować operację " + shoutedKind(tblOperacST) + "?"))
         throw AbortError();
 }
 

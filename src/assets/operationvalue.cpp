@@ -42,13 +42,10 @@ QList<int> freeDocuments(int asset, OperationKind kind)
     const QDate accepted = kind == Improvement || kind == Correction
         ? StoredRows("OPERACST", R"("@I_ST"=?1 AND "Rodzaj"=0)", {asset}).value(0)["Data"].asDate()
         : QDate();
-    QList<int> documents;
-    for (const auto &[document] : rowsOf<int>(
-             R"(SELECT "@I" FROM firm."DOKST" AS "d" WHERE "@I_ST"=?1 AND "Rodzaj"=?2 AND "Data">?3
-                AND NOT EXISTS(SELECT 1 FROM firm."OPERDOK" AS "o" WHERE "o"."@IDoc"="d"."@I") ORDER BY "Data","@I")",
-             {asset, int(*documentsOf(kind)), accepted.isValid() ? accepted : QDate(1900, 1, 1)}))
-        documents << document;
-    return documents;
+    return listOf<int>(
+        R"(SELECT "@I" FROM firm."DOKST" AS "d" WHERE "@I_ST"=?1 AND "Rodzaj"=?2 AND "Data">?3
+           AND NOT EXISTS(SELECT 1 FROM firm."OPERDOK" AS "o" WHERE "o"."@IDoc"="d"."@I") ORDER BY "Data","@I")",
+        {asset, int(*documentsOf(kind)), accepted.isValid() ? accepted : QDate(1900, 1, 1)});
 }
 
 void assign(const QList<int> &documents, int operation)

@@ -363,8 +363,7 @@ void AssetWriteOffs::WriteOffMonth(const QzTable &assets, TRokMiesiac month, Wri
         std::optional<TRokMiesiac> first;
         if (isDue(book, month)) {
             if (book.lacksEarlier(month, BothTracks)
-                && ShowCondWarning(CondMessage::EarlierWriteOffs, FillQuestion(book, month), CondKind::Question)
-                    != Answer::Yes) {
+                && !userAgrees(CondMessage::EarlierWriteOffs, FillQuestion(book, month))) {
                 isAnyLeft = true;
                 continue;
             }
@@ -388,8 +387,7 @@ void AssetWriteOffs::WriteOffMonth(const QzTable &assets, TRokMiesiac month, Wri
         if (!due.contains(asset) && !booking.contains(asset))
             continue;
         AssetBook book(asset);
-        progress.step(book.card()["Nr ewidencyjny"].asString() + " - " + book.card()["Nazwa"].asString());
-        if (progress.broken())
+        if (!progress.step(book.card()["Nr ewidencyjny"].asString() + " - " + book.card()["Nazwa"].asString()))
             throw AbortError();
         if (due.contains(asset)) {
             book.writeOff(month, BothTracks);

@@ -141,8 +141,7 @@ void WriteOffRows::check()
         if (any([](const TypedTrack &t) { return t.isDone() && !t.done.oldValue().isNull(); }))
             CheckClosedPeriod(RowOperation::Edit, true, month.LastDayDate());
         m_typed.done = maskOfTracks(&TypedTrack::isDone);
-        if (book.lacksEarlier(month, m_typed.done)
-            && ConfirmMsg(FillQuestion(book, month), Buttons::YesNo, Answer::Yes) != Answer::Yes) {
+        if (book.lacksEarlier(month, m_typed.done) && !userAgrees(FillQuestion(book, month))) {
             takeBack(&TypedTrack::isDone);
             m_typed.done = NoTrack;
         } else if (any([](const TypedTrack &t) {

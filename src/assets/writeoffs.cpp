@@ -238,8 +238,7 @@ void AssetWriteOffs::UndoMonthWriteOffs(const QzTable &assets, TRokMiesiac month
     Transaction together(database(), folderOf("AMORTST"));
     for (const int asset : written) {
         AssetBook book(asset);
-        progress.step(book.card()["Nr ewidencyjny"].asString() + " - " + book.card()["Nazwa"].asString());
-        if (progress.broken())
+        if (!progress.step(book.card()["Nr ewidencyjny"].asString() + " - " + book.card()["Nazwa"].asString()))
             throw AbortError();
         book.undoFrom(month, mask);
         book.store();

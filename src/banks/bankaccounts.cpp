@@ -70,12 +70,9 @@ int accountsOfFirm(const QVariant &firm)
 /// The firm's other accounts whose reports have this pattern.
 QStringList accountsNumberedLike(const QzTable &account)
 {
-    QStringList names;
-    for (const auto &[name] : rowsOf<QString>(
-             R"(SELECT "Nazwa" FROM bin."BANKACC" WHERE "@IFirma"=?1 AND "Uklad"=?2 AND "@I"<>?3 ORDER BY "@I")",
-             {account["@IFirma"].value(), account["Uklad"].value(), account["@I"].asInteger()}))
-        names << name;
-    return names;
+    return listOf<QString>(
+        R"(SELECT "Nazwa" FROM bin."BANKACC" WHERE "@IFirma"=?1 AND "Uklad"=?2 AND "@I"<>?3 ORDER BY "@I")",
+        {account["@IFirma"].value(), account["Uklad"].value(), account["@I"].asInteger()});
 }
 
 void startAccount(QzTable &account)

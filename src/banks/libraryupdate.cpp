@@ -63,11 +63,6 @@ void apply(const Update &update, QzTable &shown, const QString &message)
         shown.RefreshKeepPosition();
 }
 
-bool agrees(CondMessage message, const QString &question)
-{
-    return ShowCondWarning(message, question, CondKind::Question) == Answer::Yes;
-}
-
 // --- Banks
 
 Update bankUpdate(const QList<LibraryBank> &library)
@@ -87,9 +82,9 @@ Update bankUpdate(const QList<LibraryBank> &library)
         if (name == bank.name)
             continue;
         if (key == 0 || !used.contains(key)
-            || agrees(CondMessage::SameBankNumber,
-                      "Bank \"" + bank.name + "\" o numerze " + bank.number + " jest używany pod nazwą \"" + name
-                          + "\", użyć nowej nazwy?"))
+            || userAgrees(CondMessage::SameBankNumber,
+                          "Bank \"" + bank.name + "\" o numerze " + bank.number + " jest używany pod nazwą \"" + name
+                              + "\", użyć nowej nazwy?"))
             update.changes.append({key, [bank](QzTable &row) {
                                        row["Nr banku"] = bank.number;
                                        row["Nazwa"] = bank.name;
@@ -136,7 +131,7 @@ QString accountChanges(const KnownOffice &known, const LibraryOffice &office)
 /// Taxes are paid into these accounts: a change of one is never agreed to beforehand or unseen.
 bool agreesToOffice(CondMessage message, const QString &question, const QString &accounts)
 {
-    return accounts.isEmpty() ? agrees(message, question) : confirmed(question + accounts);
+    return accounts.isEmpty() ? userAgrees(message, question) : confirmed(question + accounts);
 }
 
 /// Takes the first office with this code or name out of the list, so that no other line means it.
@@ -224,7 +219,7 @@ template <class Library>
 bool updateLibrary(QzTable &table, const QString &what, const std::function<Library()> &fetch,
                    Update (*updateOf)(const Library &))
 {
-    if (ConfirmMsg("Czy chcesz zaktualizować bibliotekę " + what + "?") != Answer::Yes)
+    if (!userAgrees("Czy chcesz zaktualizować bibliotekę " + what + "?"))
         return false;
     Progress progress(1, stepsBeforeRows + stepsOfRows, "Import biblioteki " + what,
                       "Łączenie z internetem - proszę czekać...", Progress::NoBreak);

@@ -139,15 +139,12 @@ private:
 
 } // namespace
 
-QList<int> BookCashItems(const std::vector<CashItemValues> &items, const std::function<void(int done)> &stored)
+QList<int> BookCashItems(const std::vector<CashItemValues> &items)
 {
     Booking booking;
     Transaction together(database(), database().firmFolder());
-    for (int done = 0; const CashItemValues &item : items) {
+    for (const CashItemValues &item : items)
         booking.store(item);
-        if (stored)
-            stored(++done);
-    }
     const QList<int> ids = booking.settle();
     together.commit();
     Transaction::afterCommit(database(), [] { dataModule<TdtmKasa>().ShowStored(); });

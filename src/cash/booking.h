@@ -35,9 +35,8 @@ struct CashItemValues {
 ///
 ///     BookCashItems({{.report = report, .contractor = 7, .payments = {{.payment = instalment}}}});
 ///
-/// Many at once cost less: their reports are reckoned only once. `stored` hears how many are done; what it throws takes
-/// all back.
-QList<int> BookCashItems(const std::vector<CashItemValues> &items, const std::function<void(int done)> &stored = {});
+/// Many at once cost less: their reports are reckoned only once.
+QList<int> BookCashItems(const std::vector<CashItemValues> &items);
 
 /// The rate of an item on its day or, as the firm chose, on the day before; unknown when there is none. `quiet` asks
 /// and tells nothing: inside a transaction.

@@ -162,7 +162,7 @@ void ItemDocuments::check()
         const Currency paid = tblKPPoz["PaidWaluta"].asCurrency();
         const Currency asked = askedFor(payments.PaymentsOf(payments.DocumentOf(key)), payments.PaymentAt(key), paid);
         const QString question = settlementQuestion(paid, asked, code, item.money);
-        if (!question.isEmpty() && ConfirmMsg(question, Buttons::YesNo, Answer::Yes) != Answer::Yes)
+        if (!question.isEmpty() && !userAgrees(question))
             throw AbortError();
     } else {
         tblKPPoz["@Nr_faktury"] = tblKPPoz["Nr_faktury"];
@@ -311,9 +311,7 @@ static void checkMoney(const UnassignedMoney &money, const Payments &instalments
         throw Error(nothingLeft);
     const QString code = DM().CurrenciesOn() ? dataModule<TdtmWaluty>().CodeOf(currencies.settlement.key) : QString();
     const Currency enough = paidWithZloty(asked, left, currencies).foreign;
-    if (enough < asked
-        && ConfirmMsg(settlementQuestion(known + enough, known + asked, code, currencies), Buttons::YesNo, Answer::Yes)
-            != Answer::Yes)
+    if (enough < asked && !userAgrees(settlementQuestion(known + enough, known + asked, code, currencies)))
         throw AbortError();
 }
 

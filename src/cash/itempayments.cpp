@@ -1,5 +1,6 @@
 #include "cash/itempayments.h"
 
+#include "base/mapped.h"
 #include "cash/correcteditems.h"
 #include "core/typedrows.h"
 #include "currencies/currencies.h"
@@ -114,9 +115,7 @@ static Settlement paid(const InstalmentToPay &instalment, Payments rows)
 
 void payInstalments(const std::vector<InstalmentToPay> &instalments)
 {
-    QList<int> ids;
-    for (const InstalmentToPay &instalment : instalments)
-        ids << instalment.payment;
+    const QList<int> ids = mapped(instalments, &InstalmentToPay::payment);
     RefuseDocumentsTypedElsewhere(ids);
     std::vector<TdtmPlatnosc::DocumentChange> changes;
     for (const PayingDocument &document : payments().DocumentsOf(ids))
@@ -282,10 +281,7 @@ void assignMoney(const PayingItem &item, const UnassignedMoney &money, Payments 
 
 QList<int> paymentsOf(int item)
 {
-    QList<int> ids;
-    for (const auto &[id] : rowsOf<int>(R"(SELECT "@I" FROM firm."PLATNOSC" WHERE "@IKP"=?1 ORDER BY "@I")", {item}))
-        ids << id;
-    return ids;
+    return listOf<int>(R"(SELECT "@I" FROM firm."PLATNOSC" WHERE "@IKP"=?1 ORDER BY "@I")", {item});
 }
 
 /// In the order of the items. Those of an item that is still there stay: its deletion was taken back.

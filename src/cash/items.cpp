@@ -33,12 +33,9 @@ QString cashDescription(const Dataset &item)
 {
     QString text = item["Opis1"].asString() + ' ' + MemoFieldText(item["Opis2"], " ");
     if (!item["@Prg"].asBoolean()) {
-        QStringList documents;
-        for (
-            const auto &[number] : rowsOf<QString>(
-                R"(SELECT "Nr_faktury" FROM firm."PLATNOSC" WHERE "@IKP"=?1 AND "Nr_faktury" IS NOT NULL ORDER BY "@I")",
-                {item["@I"].value()}))
-            documents << number;
+        const QStringList documents = listOf<QString>(
+            R"(SELECT "Nr_faktury" FROM firm."PLATNOSC" WHERE "@IKP"=?1 AND "Nr_faktury" IS NOT NULL ORDER BY "@I")",
+            {item["@I"].value()});
         text += ' ' + documents.join(", ");
     }
     return text.trimmed().left(500);

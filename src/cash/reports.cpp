@@ -43,11 +43,10 @@ void CashReports::bind()
         m_closed.CheckReportOpen();
         CheckClosedRow(RowOperation::Delete, tblKasa);
         confirmDelete();
-        QList<int> payments;
-        for (const auto &[payment] : rowsOf<int>(R"(SELECT p."@I" FROM firm."PLATNOSC" p
-                                                    JOIN firm."KP" i ON i."@I"=p."@IKP" WHERE i."@IKB"=?1)",
-                                                 {tblKasa["@I"].value()}))
-            payments << payment;
+        const QList<int> payments =
+            listOf<int>(R"(SELECT p."@I" FROM firm."PLATNOSC" p JOIN firm."KP" i ON i."@I"=p."@IKP"
+                           WHERE i."@IKB"=?1)",
+                        {tblKasa["@I"].value()});
         AskAboutPaidVat(comingPayments(payments, {}));
     };
     tblKasa.on.afterDelete += [this] { m_cash.ShowStored(); };
@@ -211,8 +210,6 @@ void CashReports::confirmDelete()
     if (tblKP.isEmpty() || tblKasa.DeletingHighlighted())
         return;
     const QString kind = tblKasa["@IKasa"].asInteger() > 0 ? "raport kasowy" : "raport bankowy";
-    if (ConfirmMsg("Na pewno USUNĄĆ " + kind + " nr " + tblKasa["Numer"].asString() + " RAZEM Z POZYCJAMI?",
-                   Buttons::YesNo, Answer::Yes)
-        != Answer::Yes)
+    if (!userAgrees("Na pewno USUNĄĆ " + kind + " nr " + tblKasa["Numer"].asString() + " RAZEM Z POZYCJAMI?"))
         throw AbortError();
 }

@@ -61,11 +61,9 @@ void TypedContractor::keepAccount()
             .toString();
     const bool replaces = known.isEmpty()
         || (DigitsOnly(known) != DigitsOnly(paidFrom)
-            && ShowCondWarning(CondMessage::OtherAccount,
-                               "Wpisany kontrahent ma w kartotece konto bankowe " + known
-                                   + "\r\nnatomiast w pliku, na podstawie którego odczytano tę płatność, jego konto to "
-                                   + paidFrom + "\r\nCzy zmodyfikować konto w kartotece?",
-                               CondKind::Question)
-                == Answer::Yes);
+            && userAgrees(CondMessage::OtherAccount,
+                          "Wpisany kontrahent ma w kartotece konto bankowe " + known
+                              + "\r\nnatomiast w pliku, na podstawie którego odczytano tę płatność, jego konto to "
+                              + paidFrom + "\r\nCzy zmodyfikować konto w kartotece?"));
     replaces ? contractors.ReplaceAccount(contractor, paidFrom) : contractors.AddAccount(contractor, paidFrom);
 }

@@ -55,12 +55,10 @@ void tellOfPaidPitDebt(int entry, const QString &payment, QDate paidOn)
         WarningMsg(text
                    + "Pamiętaj, aby na koniec miesiąca utworzyć dowód wewnętrzny \"Złe długi - korekta kosztów\", "
                      "który dokona odpowiedniej korekty kosztów w związku z tą płatnością.");
-    else if (ShowCondWarning(CondMessage::PaidPitDebt,
-                             text
-                                 + "Data płatności jest wcześniejsza od daty ww. dowodów, co może spowodować, że "
-                                   "przestaną one zawierać prawidłowe kwoty. Kontynuować?",
-                             CondKind::Question)
-             != Answer::Yes)
+    else if (!userAgrees(CondMessage::PaidPitDebt,
+                         text
+                             + "Data płatności jest wcześniejsza od daty ww. dowodów, co może spowodować, że "
+                               "przestaną one zawierać prawidłowe kwoty. Kontynuować?"))
         throw AbortError();
 }
 

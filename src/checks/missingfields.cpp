@@ -39,10 +39,8 @@ void askAboutMissing(const CurrentEntry &entry)
     if (!isTakings)
         return AskWithout(tblKsiega, values);
     // A day's takings are nobody's: Enter goes on, and who sells nothing else needn't be asked.
-    if (ShowCondWarning(CondMessage::TakingsOfNobody,
-                        "Nieokreślone pola w oknie " + tblKsiega.OutTableName() + ":\r- Kontrahent\r\r\rKontynuować?",
-                        CondKind::Question)
-        == Answer::Yes)
+    if (userAgrees(CondMessage::TakingsOfNobody,
+                   "Nieokreślone pola w oknie " + tblKsiega.OutTableName() + ":\r- Kontrahent\r\r\rKontynuować?"))
         return;
     ReenableCondWarning(CondMessage::TakingsOfNobody); // a "Nie" for ever would let no such sale be stored
     AbortError goesBack;

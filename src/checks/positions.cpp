@@ -95,7 +95,7 @@ void PositionChecks::checkRateEra(VatRate rate) const
         const QString text = hasRatesOf2011(day)
             ? "Wybrano STARĄ stawkę VAT obowiązujacą do końca 2010 roku. Kontynuować?"
             : "Wybrano NOWĄ stawkę VAT obowiązujacą od początku 2011 roku. Kontynuować?";
-        if (ShowCondWarning(CondMessage::OtherEraRate, text, CondKind::Question) != Answer::Yes)
+        if (!userAgrees(CondMessage::OtherEraRate, text))
             throw AbortError();
     }
 }

@@ -46,6 +46,11 @@ enum class CondMessage {
 /// Shows one that isn't switched off; else the answer that the user gave at that time is returned at once.
 Answer ShowCondWarning(CondMessage message, const QString &text, CondKind kind = CondKind::Warning,
                        CondScope scope = CondScope::User);
+/// A question that can be switched off, too.
+inline bool userAgrees(CondMessage message, const QString &question)
+{
+    return ShowCondWarning(message, question, CondKind::Question) == Answer::Yes;
+}
 /// A warning of amounts or periods: the user can switch off what it tells now, and it comes again as soon as it has
 /// something else to tell. `about` is what makes a difference and doesn't stand in the text.
 void ShowAmountsWarning(CondMessage message, const QString &text, const QString &about);

@@ -1,5 +1,6 @@
 #include "core/detailrows.h"
 
+#include "base/mapped.h"
 #include "core/opendatabase.h"
 #include "engine/statement.h"
 #include "engine/values.h"
@@ -83,9 +84,7 @@ int InsertRow(const QString &table, const ColumnValues &values)
 void InsertRows(const QString &table, const QStringList &columns, const QList<QVariantList> &rows)
 {
     constexpr qsizetype atOnce = 200;
-    QStringList names;
-    for (const QString &column : columns)
-        names << quotedName(column);
+    QStringList names = mapped(columns, quotedName);
     int key = 0;
     if (Catalogue::instance().find(table)->key == "@I" && !columns.contains("@I")) {
         names << quotedName("@I");

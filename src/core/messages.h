@@ -47,7 +47,12 @@ void FieldNote(const Field &field, const QString &text);
 /// Asks. `byDefault` is the button that Enter presses at once; None is the first. Closing the box with Esc answers
 /// Cancel, or No where there is no such button.
 Answer ConfirmMsg(const QString &text, Buttons buttons = Buttons::YesNo, Answer byDefault = Answer::None);
-/// A question whose "Tak" costs something, so Enter answers "Nie".
+/// A question that Enter answers with "Tak" …
+inline bool userAgrees(const QString &question)
+{
+    return ConfirmMsg(question, Buttons::YesNo, Answer::Yes) == Answer::Yes;
+}
+/// … and one whose "Tak" costs something, so Enter answers "Nie".
 inline bool confirmed(const QString &question)
 {
     return ConfirmMsg(question, Buttons::YesNo, Answer::No) == Answer::Yes;

@@ -120,9 +120,10 @@ Progress::~Progress()
     ProgressEnd();
 }
 
-void Progress::step(const QString &newMessage)
+bool Progress::step(const QString &newMessage)
 {
     ProgressStep(newMessage);
+    return !broken();
 }
 
 void Progress::setPosition(int stepsDone)

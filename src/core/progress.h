@@ -18,7 +18,7 @@ public:
 };
 ProgressView *setProgressView(ProgressView *view); ///< returns the one before; the caller keeps the ownership
 
-/// Announces work of `steps` steps for its lifetime: call `step` once per unit and stop early when `broken`. Fewer
+/// Announces work of `steps` steps for its lifetime: call `step` once per unit and stop early when it says so. Fewer
 /// steps than `threshold` show no dialog. Work may contain work: the second level has a dialog of its own, deeper ones
 /// none.
 class Progress {
@@ -29,7 +29,7 @@ public:
     Progress(const Progress &) = delete;
     Progress &operator=(const Progress &) = delete;
 
-    void step(const QString &newMessage = {});
+    bool step(const QString &newMessage = {}); ///< false: its user wants to stop
     void setPosition(int stepsDone);
     bool broken() const;
 };

@@ -225,10 +225,8 @@ void QzTable::Private::deleteOneByOne(int id)
 void QzTable::Private::deleteTogether(const QList<int> &owners)
 {
     const auto [condition, values] = keyCondition(quotedName(ownerField), owners);
-    QList<int> rows;
-    for (const auto &[id] :
-         rowsOf<int>("SELECT \"@I\" FROM " + t.SqlName() + " WHERE " + condition + " ORDER BY \"@I\" DESC", values))
-        rows << id;
+    const QList<int> rows =
+        listOf<int>("SELECT \"@I\" FROM " + t.SqlName() + " WHERE " + condition + " ORDER BY \"@I\" DESC", values);
     if (rows.isEmpty())
         return;
     refuseTypedRows(t.database(), t.database().folderOf(t.tableName()), t.tableName(), rows);

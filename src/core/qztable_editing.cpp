@@ -17,7 +17,7 @@ void EditWithRetry(Dataset &dataset, const QString &operation)
             const QString wanted = operation.isEmpty() ? "żądanej operacji" : "operacji \"" + operation + "\"";
             const QString question = "Nie można wykonać " + wanted + " ze względu na wystąpienie błędu:\r\r"
                 + translateError(error, DataModules::displayName).text + "\rPonowić próbę?";
-            if (ConfirmMsg(question) != Answer::Yes)
+            if (!userAgrees(question))
                 throw;
         }
     }

@@ -1,6 +1,7 @@
 #pragma once
 
 #include "base/currency.h"
+#include "base/mapped.h"
 #include "core/opendatabase.h"
 #include "engine/statement.h"
 #include <QDate>
@@ -65,6 +66,17 @@ template <typename... T> std::optional<std::tuple<T...>> rowOf(const QString &sq
 {
     auto rows = rowsOf<T...>(sql, values);
     return rows.empty() ? std::nullopt : std::optional(std::move(rows.front()));
+}
+
+/// The values of a SELECT of one column.
+template <typename T> QList<T> listOf(Database &from, const QString &sql, const QVariantList &values = {})
+{
+    return mapped(rowsOf<T>(from, sql, values), [](const std::tuple<T> &row) { return std::get<0>(row); });
+}
+
+template <typename T> QList<T> listOf(const QString &sql, const QVariantList &values = {})
+{
+    return listOf<T>(database(), sql, values);
 }
 
 /// Whether there is any row in a table, or among those that a condition behind its name leaves.

@@ -29,10 +29,9 @@ struct NewRate {
 /// The rate of that day which is there already stays unless the user takes the bank's one.
 bool agrees(const QString &code, const RateTable &table, Currency present, Currency rate)
 {
-    return ConfirmMsg(QString("Dla waluty %1 na dzień %2 jest już wpisany kurs: %3. Natomiast kurs w tabeli NBP wynosi "
+    return userAgrees(QString("Dla waluty %1 na dzień %2 jest już wpisany kurs: %3. Natomiast kurs w tabeli NBP wynosi "
                               "%4. Czy wpisać kurs z tabeli NBP?")
-                          .arg(code, formatDate(table.published), formatAmount(present, 4), formatAmount(rate, 4)))
-        == Answer::Yes;
+                          .arg(code, formatDate(table.published), formatAmount(present, 4), formatAmount(rate, 4)));
 }
 
 /// All of a table, or nothing.
@@ -191,11 +190,9 @@ int TdtmWaluty::ReadArchiveTables(QDate first, QDate last, bool quiet)
             missing = storeTable(*table);
             ++read;
         } else if (!quiet
-                   && ShowCondWarning(CondMessage::MissingRateTable,
-                                      "Nie udało się odczytać tabeli z dnia: " + dateToDMY(day)
-                                          + "\r\nCzy chcesz kontynuować odczytywanie?",
-                                      CondKind::Question)
-                       != Answer::Yes)
+                   && !userAgrees(CondMessage::MissingRateTable,
+                                  "Nie udało się odczytać tabeli z dnia: " + dateToDMY(day)
+                                      + "\r\nCzy chcesz kontynuować odczytywanie?"))
             break;
     }
     tellMissing(missing);
@@ -209,7 +206,7 @@ bool TdtmWaluty::fetchTables(const QString &reason, QDate day, bool quiet)
     const int choice = IniReadInteger(u"Waluty", u"KursyWalutInternet", 1, Ask);
     const QDate today = Clock::today();
     if (!hasService() || choice == Never || (quiet && choice == Ask) || day > today || database().inTransaction()
-        || (choice == Ask && ConfirmMsg(reason + " Czy pobrać tabelę kursów z internetu?") != Answer::Yes))
+        || (choice == Ask && !userAgrees(reason + " Czy pobrać tabelę kursów z internetu?")))
         return false;
     QDate next = day.addDays(1);
     while (!IsWorkingDay(next))
@@ -231,8 +228,7 @@ bool TdtmWaluty::fetchTables(const QString &reason, QDate day, bool quiet)
 void TdtmWaluty::offerFirstRates()
 {
     if (!hasService() || !tblWaluty.Window || rateFound(R"("@I_WALUTY"=?1)", {tblWaluty["@I"].value()}).rate.isKnown()
-        || ConfirmMsg("Ta waluta nie ma żadnego kursu! Czy chcesz teraz pobrać aktualne kursy z internetu?")
-            != Answer::Yes)
+        || !userAgrees("Ta waluta nie ma żadnego kursu! Czy chcesz teraz pobrać aktualne kursy z internetu?"))
         return;
     ReadCurrentTable();
     QDate before = Clock::today().addDays(-1);

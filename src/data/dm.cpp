@@ -97,7 +97,7 @@ void CheckDateInPeriod(bool silent, QDate date)
     const QString question = QString("%1 (%2) nie należy do wybranego okresu (%3 - %4). Dostosować okres?")
                                  .arg(date == dates.date ? "Bieżąca data" : "Data", dateToDMY(date),
                                       dateToDMY(dates.periodBegin), dateToDMY(dates.periodEnd));
-    if (!silent && ConfirmMsg(question) != Answer::Yes)
+    if (!silent && !userAgrees(question))
         throw AbortError();
     const DatePeriod period = PeriodToDates(date.year(), date.month(), dates.periodBegin, dates.periodEnd, dates.date);
     dates.periodKind = date.month();

@@ -4,6 +4,7 @@
 #include "base/formats.h"
 #include "core/administratorsini.h"
 #include "core/condmessages.h"
+#include "core/fieldhelpers.h"
 #include "core/progress.h"
 #include "core/typedrows.h"
 #include "data/mileage.h"
@@ -49,10 +50,7 @@ void TdtmParam::newSet()
 void TdtmParam::calculateContributions()
 {
     const auto percent = [this](const QString &base, std::initializer_list<const char *> rates) {
-        Currency rate;
-        for (const char *part : rates)
-            rate += tblParam[part].asCurrency();
-        return tblParam[base].asCurrency().share(rate, 100, 2);
+        return tblParam[base].asCurrency().share(sumOf(tblParam, rates), 100, 2);
     };
     for (const QString &kind : QStringList{"", "_o"}) {
         const QString pension = "Podst_wlasciciel_ER" + kind, illness = "Podst_wlasciciel_CW" + kind;
@@ -194,7 +192,7 @@ void TdtmParam::offerSets(const QByteArray &listing, bool asked)
     QString offered;
     for (const ParameterPeriod &file : files)
         offered += formatDate(file.from) + " - " + formatDate(file.to) + '\r';
-    if (ConfirmMsg("Dostępne są parametry za okres:\r" + offered + "\rPobrać te parametry?") != Answer::Yes)
+    if (!userAgrees("Dostępne są parametry za okres:\r" + offered + "\rPobrać te parametry?"))
         return;
     {
         tblParam.EnsureOpen();

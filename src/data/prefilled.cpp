@@ -1,6 +1,7 @@
 #include "data/prefilled.h"
 
 #include "base/files.h"
+#include "base/mapped.h"
 #include "base/polish.h"
 #include "base/text.h"
 #include "core/detailrows.h"
@@ -67,10 +68,7 @@ bool isEmpty(const TableDef &table)
 
 void insertRows(const TableDef &table, const ListFile &list, const QList<QVariantList> &rows)
 {
-    QStringList columns;
-    for (const ColumnDef *column : list.columns)
-        columns << column->name;
-    InsertRows(table.name, columns, rows);
+    InsertRows(table.name, mapped(list.columns, &ColumnDef::name), rows);
 }
 
 /// The rows that a table has already, by one of their keys.

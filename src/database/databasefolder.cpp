@@ -57,7 +57,7 @@ static bool accept(bool fits, bool told, Report report, const QString &refusal, 
         return !told;
     if (told)
         ErrorMsg(refusal);
-    return !told && ConfirmMsg(question + "\r\n\r\nKontynuować?") == Answer::Yes;
+    return !told && userAgrees(question + "\r\n\r\nKontynuować?");
 }
 
 bool ValidateDatabaseDir(const QString &folder, Report report)

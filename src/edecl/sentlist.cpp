@@ -123,8 +123,7 @@ std::vector<SentDeclaration> sentDeclarations(const OfficeFirms &all, const Sent
     Progress progress(10, int(firms.size()) + 1, "Historia e-deklaracji", "Przygotowanie wydruku");
     readFilings(foldersOf(firms));
     for (const OfficeFirm &firm : firms) {
-        progress.step("Firma " + firm.name);
-        if (progress.broken())
+        if (!progress.step("Firma " + firm.name))
             break;
         for (HistoryRow &row : historyRows(firm.folder, choice)) {
             row.declaration.who = firm.name.left(nameLength);

@@ -2,6 +2,7 @@
 
 #include "base/dates.h"
 #include "base/files.h"
+#include "base/mapped.h"
 #include "core/condmessages.h"
 #include "core/exceptions.h"
 #include "core/messages.h"
@@ -123,11 +124,9 @@ void overFirms(const OfficeFirms &firms, const QString &caption, const QString &
     const WarningsTogether warnings;
     Progress progress(0, int(firms.size()), caption, message);
     readFilings(foldersOf(firms));
-    for (const OfficeFirm &firm : firms) {
-        progress.step("Firma " + firm.name);
-        if (progress.broken() || !work(firm))
+    for (const OfficeFirm &firm : firms)
+        if (!progress.step("Firma " + firm.name) || !work(firm))
             return;
-    }
 }
 
 /// Takes up the e-declarations that have come so far. What goes wrong with one is noted, and the next one follows,
@@ -168,10 +167,7 @@ QString inName(TRokMiesiac month)
 
 QStringList foldersOf(const OfficeFirms &firms)
 {
-    QStringList folders;
-    for (const OfficeFirm &firm : firms)
-        folders << firm.folder;
-    return folders;
+    return mapped(firms, &OfficeFirm::folder);
 }
 
 std::optional<Declaration> closedVat7(const OfficeFirm &firm, TRokMiesiac month)

@@ -1,5 +1,6 @@
 #include "entries/settledentry.h"
 
+#include "base/mapped.h"
 #include "core/detailrows.h"
 #include "core/opendatabase.h"
 #include "core/remembered.h"
@@ -162,9 +163,7 @@ ColumnValues SettledEntry::settleVat(const Payments &payments, int cashForm)
             values.emplaceBack("Termin rozlicz. vat", *vat.settled);
     }
     const VatAmounts sum = sumOf(m_vatRows);
-    QList<QDate> dates;
-    for (const VatRow &row : m_vatRows)
-        dates << row.date;
+    const QList<QDate> dates = mapped(m_vatRows, &VatRow::date);
     const VatPeriodText period = vatPeriodText(dates, m_row["Data wpisu"].asDate());
     values << ColumnValues{{"IsVat", !m_vatRows.empty()},
                            {"VatToPay", valueOrNull(sum.vat)},

@@ -1,5 +1,6 @@
 #include "entries/snapshot.h"
 
+#include "base/mapped.h"
 #include "core/opendatabase.h"
 #include "core/qztable.h"
 #include "core/typedrows.h"
@@ -93,9 +94,7 @@ static constexpr auto streamVersion = QDataStream::Qt_6_0;
 
 QByteArray DetailsBefore::toBytes() const
 {
-    QList<ColumnValues> paid;
-    for (const Payment &payment : payments)
-        paid << storedPayment(payment);
+    const QList<ColumnValues> paid = mapped(payments, storedPayment);
     QByteArray bytes;
     QDataStream out(&bytes, QIODevice::WriteOnly);
     out.setVersion(streamVersion);

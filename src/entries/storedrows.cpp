@@ -1,5 +1,6 @@
 #include "entries/storedrows.h"
 
+#include "base/mapped.h"
 #include "core/fieldhelpers.h"
 #include "core/opendatabase.h"
 #include "core/session.h"
@@ -146,10 +147,7 @@ ColumnValues valuesOf(const Position &position)
 QHash<int, std::vector<StoredPosition>> PositionsOf(const QList<int> &entries)
 {
     static const QString read = [] {
-        QStringList names;
-        for (const char *column : positionColumns)
-            names << quotedName(column);
-        return "SELECT " + names.join(',') + R"( FROM firm."KSIEGPOZ" WHERE )";
+        return "SELECT " + mapped(positionColumns, quotedName).join(',') + R"( FROM firm."KSIEGPOZ" WHERE )";
     }();
     const auto [condition, values] = keyCondition(quotedName("@IKsiega"), entries);
     Statement stored(database(), read + condition + R"( ORDER BY "@I")");

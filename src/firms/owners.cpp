@@ -98,13 +98,12 @@ void accidentRateTyped(Field &rate)
         WarningMsg("Wpisano procent składki ubezpieczenia wypadkowego w innej wysokości niż standardowa, tzn. taka, "
                    "jaka znajduje się w oknie Ustawienia-Parametry naliczania.\r\rNależy pamiętać, że wartość ta nie "
                    "będzie aktualizowana automatycznie i trzeba ją w przyszłości zmieniać samodzielnie.");
-    else if (ConfirmMsg("Wpisano procent składki ubezpieczenia wypadkowego o standardowej wysokości, tzn. takiej, jaka "
+    else if (userAgrees("Wpisano procent składki ubezpieczenia wypadkowego o standardowej wysokości, tzn. takiej, jaka "
                         "znajduje się w oknie Ustawienia-Parametry naliczania.\rW takim wypadku lepiej pozostawić to "
                         "pole puste. Jeżeli pole pozostanie puste, to procent składki ubezpieczenia wypadkowego do "
                         "obliczeń podatku zostanie pobrany z parametrów naliczania i będzie zawsze aktualizowany. "
                         "Natomiast jeżeli podamy konkretną stawkę w tym polu, to nie będzie ona automatycznie "
-                        "aktualizowana w przyszłości.\rRezygnujesz z wpisania stawki?")
-             == Answer::Yes)
+                        "aktualizowana w przyszłości.\rRezygnujesz z wpisania stawki?"))
         rate.clear();
 }
 

@@ -51,10 +51,7 @@ void warnOfExcess(int firm)
 
 QList<int> ShareholdersOf(int firm)
 {
-    QList<int> owners;
-    for (const auto &[owner] : rowsOf<int>(R"(SELECT "@IOwner" FROM bin."PRZYCH" WHERE "@IFirma"=?1)", {firm}))
-        owners << owner;
-    return owners;
+    return listOf<int>(R"(SELECT "@IOwner" FROM bin."PRZYCH" WHERE "@IFirma"=?1)", {firm});
 }
 
 void CheckMayHaveShareholders()

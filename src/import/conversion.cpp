@@ -32,7 +32,7 @@ using Archive = ConverterParameters::Archive;
 
 void confirm(const QString &question)
 {
-    if (ConfirmMsg(question) != Answer::Yes)
+    if (!userAgrees(question))
         throw AbortError();
 }
 

@@ -3,6 +3,7 @@
 #include "base/errors.h"
 #include "base/files.h"
 #include "base/folders.h"
+#include "base/mapped.h"
 #include "base/polish.h"
 #include "base/systemreason.h"
 #include "import/faultlist.h"
@@ -238,9 +239,7 @@ QStringList OldTable::read(const std::function<void(const QVariantList &row)> &t
     QSet<QByteArray> known; ///< the keys of all rows so far, or these themselves
     int rows = 0;
     int repeated = 0;
-    QList<int> places;
-    for (const Cell &cell : m_cells)
-        places << cell.place;
+    QList<int> places = mapped(m_cells, &Cell::place);
     LostSectors lostSectors(m_columns, places << m_rowSize, m_key.isSet());
     const auto takeRows = [&](int number, int from, int to, bool areSure) {
         const QByteArray onDisk = stored(number, m_blockSize);

@@ -256,10 +256,8 @@ private:
                     + (before ? " (w księdze " + textOf(*before, entry) + ')' : QString(" (drugi raz w tym pliku)"));
         }
         if (known.empty()
-            || ConfirmMsg("Te dokumenty już są, ale z inną datą, kwotą, VAT, numerem lub kontrahentem:\r\r"
-                              + texts.join(u'\r') + "\r\rZaimportować je mimo to, obok tamtych?",
-                          Buttons::YesNo, Answer::No)
-                == Answer::Yes)
+            || confirmed("Te dokumenty już są, ale z inną datą, kwotą, VAT, numerem lub kontrahentem:\r\r"
+                         + texts.join(u'\r') + "\r\rZaimportować je mimo to, obok tamtych?"))
             return;
         for (Prepared *document : known) {
             attempt(document->found, document->outcome, "N", [&] {
@@ -460,12 +458,10 @@ static void askAboutPaidInCash(std::vector<TextDocument> &documents)
             && document.kind != EntryKind::InternalDocument && document.due > document.date)
             later.push_back(&document);
     if (later.empty()
-        || ConfirmMsg(QString("Są tu dokumenty bez formy płatności, z terminem późniejszym niż dzień wystawienia (%1). "
-                              "Opcja \"Zaznacz płatności jako zapłacone gotówką\" zapisałaby je jako zapłacone.\r\rCzy "
-                              "są już zapłacone?")
-                          .arg(later.size()),
-                      Buttons::YesNo, Answer::No)
-            == Answer::Yes)
+        || confirmed(QString("Są tu dokumenty bez formy płatności, z terminem późniejszym niż dzień wystawienia (%1). "
+                             "Opcja \"Zaznacz płatności jako zapłacone gotówką\" zapisałaby je jako zapłacone.\r\rCzy "
+                             "są już zapłacone?")
+                         .arg(later.size())))
         return;
     for (ImportDocument *document : later)
         document->cash = false;

@@ -2,6 +2,7 @@
 
 #include "internal/generators_p.h"
 
+#include "base/mapped.h"
 #include "core/requiredvalues.h"
 #include "core/settings.h"
 #include "core/typedrows.h"
@@ -66,10 +67,7 @@ std::vector<FarmRow> farmPurchases(const DocumentPeriod &period)
         const QDate day = unsettled ? std::max(due.addDays(1), period.from) : settled;
         rows.push_back({entry, vatRow, unsettled, {number, day, seller, vat}});
     }
-    QList<int> entries;
-    for (const FarmRow &row : rows)
-        entries << row.entry;
-    const auto positions = PositionsOf(entries);
+    const auto positions = PositionsOf(mapped(rows, &FarmRow::entry));
     std::erase_if(rows, [&](const FarmRow &row) { return isCostAlready(positions.value(row.entry)); });
     return rows;
 }

@@ -2,6 +2,7 @@
 
 #include "base/clock.h"
 #include "base/formats.h"
+#include "base/mapped.h"
 #include "checks/duplicates.h"
 #include "checks/vat.h"
 #include "contractors/kdm.h"
@@ -76,9 +77,7 @@ static Payments withPayment(Payments rows, const ComingPayment &coming)
 
 void AskAboutPaidVat(const std::vector<ComingPayment> &payments, AgreedDeclarations &agreed)
 {
-    QList<int> keys;
-    for (const ComingPayment &coming : payments)
-        keys << coming.payment;
+    const QList<int> keys = mapped(payments, &ComingPayment::payment);
     if (keys.isEmpty())
         return;
     const auto [condition, values] = keyCondition(R"(p."@I")", keys);

@@ -12,14 +12,6 @@
 #include "entries/totals.h"
 #include <QRegularExpression>
 
-static Currency sumOf(const QzTable &entry, std::initializer_list<const char *> columns)
-{
-    Currency sum;
-    for (const char *column : columns)
-        sum += entry[column].asCurrency();
-    return sum;
-}
-
 /// What the whole document asks for, above 0 what the firm receives. Where VAT has instalments of its own, in zł, only
 /// these tell how much is in each currency.
 static DualAmount totalToPay(const QzTable &entry, bool vatInPln)

@@ -39,12 +39,10 @@ void EconomicEvents::askAboutContractors()
                                  {tblZdarzenie["@I"].value()})
                           .toInt();
     if (count > 0
-        && ConfirmMsg("To zdarzenie jest ustawione jako zdarzenie domyślne u " + QString::number(count)
-                          + (count == 1 ? " kontrahenta. " : " kontrahentów. ")
-                          + "Domyślne parametry u tych kontrahentów zostaną zaktualizowane na takie jak w zdarzeniu. "
-                            "Kontynuować?",
-                      Buttons::YesNo, Answer::Yes)
-            != Answer::Yes)
+        && !userAgrees("To zdarzenie jest ustawione jako zdarzenie domyślne u " + QString::number(count)
+                       + (count == 1 ? " kontrahenta. " : " kontrahentów. ")
+                       + "Domyślne parametry u tych kontrahentów zostaną zaktualizowane na takie jak w zdarzeniu. "
+                         "Kontynuować?"))
         throw AbortError();
 }
 

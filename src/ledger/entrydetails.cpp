@@ -1,5 +1,6 @@
 #include "ledger/entrydetails.h"
 
+#include "base/mapped.h"
 #include "checks/payments.h"
 #include "core/detailrows.h"
 #include "core/progress.h"
@@ -41,10 +42,7 @@ EntryDetails::EntryDetails(CurrentEntry &entry, QzTable &positions, QzTable &vat
                          .read = [this](const QList<int> &entries) { return payingDocuments(entries); },
                          .paid =
                              [this](const std::vector<PayingDocument> &documents) {
-                                 QList<int> entries;
-                                 for (const PayingDocument &document : documents)
-                                     entries << document.id;
-                                 paymentsWritten(entries);
+                                 paymentsWritten(mapped(documents, &PayingDocument::id));
                              }});
     payments().BindTo(tblKsiega);
     payments().editDocument = [this] {

@@ -32,8 +32,7 @@ void forgetOldPayments(IniFile &settings, int firm)
 /// user.
 static QList<int> entriesToSettle()
 {
-    QList<int> entries;
-    for (const auto &[entry] : rowsOf<int>(R"(
+    return listOf<int>(R"(
         SELECT k."@I" FROM firm."KSIEGA" k
           JOIN (SELECT "@IDoc", sum(CASE WHEN "Rodzaj"=1 THEN -"ToPay" ELSE "ToPay" END) AS due,
                        sum(CASE WHEN "Rodzaj"=1 THEN -coalesce("Paid",0) ELSE coalesce("Paid",0) END) AS paid
@@ -44,9 +43,7 @@ static QList<int> entriesToSettle()
           AND abs(coalesce(k."@PB",0)-coalesce(k."@RB",0)-p.due)<0.005
           AND k."@I" IN (SELECT "@IKsiega" FROM firm."KSIEGPOZ")
           AND k."@I" NOT IN (SELECT "@IKsiega" FROM firm."KSIEGVAT" WHERE "Debt" IS NOT NULL))",
-                                           {int(DM().CurrentFirmValue("Metoda kasowa").toBool()), DM().ZlotyId()}))
-        entries << entry;
-    return entries;
+                       {int(DM().CurrentFirmValue("Metoda kasowa").toBool()), DM().ZlotyId()});
 }
 
 /// One entry that can't be reckoned must not keep the user from his books.

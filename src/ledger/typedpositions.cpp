@@ -287,12 +287,9 @@ bool TypedPositions::keepsFarmersRate() const
     if (m_entry.isFromFarmer())
         return true;
     const bool asked = CondWarningEnabled(CondMessage::FarmersRate);
-    const bool keep =
-        ShowCondWarning(CondMessage::FarmersRate,
-                        "Wybrano stawkę VAT 7% obowiązujacą do końca 2010 roku. Obecnie stawka 7% dotyczy "
-                        "wyłącznie rolników ryczałtowych. Pozostawić tę stawkę?",
-                        CondKind::Question)
-        == Answer::Yes;
+    const bool keep = userAgrees(CondMessage::FarmersRate,
+                                 "Wybrano stawkę VAT 7% obowiązujacą do końca 2010 roku. Obecnie stawka 7% dotyczy "
+                                 "wyłącznie rolników ryczałtowych. Pozostawić tę stawkę?");
     if (keep && asked && !CondWarningEnabled(CondMessage::FarmersRate)
         && !confirmed("Czy na pewno chcesz, aby system zawsze pozostawiał stawkę VAT 7% bez ostrzeżenia?"))
         ReenableCondWarning(CondMessage::FarmersRate);

@@ -1,5 +1,6 @@
 #include "maintenance/arrivingfirm.h"
 
+#include "base/mapped.h"
 #include "base/polish.h"
 #include "base/text.h"
 #include "core/opendatabase.h"
@@ -17,18 +18,12 @@ const QString users = "USERS";
 
 QString listed(const QStringList &columns)
 {
-    QStringList names;
-    for (const QString &column : columns)
-        names << quotedName(column);
-    return names.join(',');
+    return mapped(columns, quotedName).join(',');
 }
 
 QStringList columnsOf(const TableDef &table)
 {
-    QStringList names;
-    for (const ColumnDef &column : table.columns)
-        names << column.name;
-    return names;
+    return mapped(table.columns, &ColumnDef::name);
 }
 
 } // namespace

@@ -244,8 +244,7 @@ void keepLaterRates(Database &draft)
         tables.emplace_back(kind, draft);
     const QString differing = namesOfDiffering(tables);
     const bool kept = !differing.isEmpty()
-        && ConfirmMsg("Te stawki są w archiwum inne niż obecne:\r\n" + differing + "\r\n\r\nZachować obecne?")
-            == Answer::Yes;
+        && userAgrees("Te stawki są w archiwum inne niż obecne:\r\n" + differing + "\r\n\r\nZachować obecne?");
     QVariant active; // else the archive's own set stays the active one
     for (const Row &row : tables.front().missing)
         if (row["Aktywny"].toBool())

@@ -114,9 +114,8 @@ void checkOldPacks(const QString &file, QList<ArchiveInfo::Part> parts)
     for (const ArchiveInfo::Part &part : parts)
         days << OldPack(packOf(file, part)).started.left(10);
     if (days.size() > 1
-        && ConfirmMsg("Data archiwizacji danych ogólnych (definicji) jest różna od daty archiwizacji danych firmy."
-                      "\r\nZezwolić na odtwarzanie danych?")
-            != Answer::Yes)
+        && !userAgrees("Data archiwizacji danych ogólnych (definicji) jest różna od daty archiwizacji danych firmy."
+                       "\r\nZezwolić na odtwarzanie danych?"))
         throw AbortError();
 }
 

@@ -3,6 +3,7 @@
 #include "base/files.h"
 #include "base/folders.h"
 #include "base/formats.h"
+#include "base/mapped.h"
 #include "base/polish.h"
 #include "base/text.h"
 #include "core/exceptions.h"
@@ -319,18 +320,17 @@ int firmToRestore(const ArchiveInfo::Part &part, bool canBeAdded)
             sameName = number;
     }
     if (sameName > 0) {
-        if (ConfirmMsg(QString("Firma %1 ma w archiwum numer %2, a w tej bazie danych numer %3.\r\n"
+        if (userAgrees(QString("Firma %1 ma w archiwum numer %2, a w tej bazie danych numer %3.\r\n"
                                "Odtworzyć jej dane pod numerem %3?")
                            .arg(PolishUpperCase(part.name))
                            .arg(part.firm)
-                           .arg(sameName))
-            == Answer::Yes)
+                           .arg(sameName)))
             return sameName;
         throw AbortError();
     }
     if (canBeAdded
-        && ConfirmMsg("Firmy " + PolishUpperCase(part.name) + " nie ma w tej bazie danych.\r\n\r\nDodać ją z archiwum?")
-            == Answer::Yes)
+        && userAgrees("Firmy " + PolishUpperCase(part.name)
+                      + " nie ma w tej bazie danych.\r\n\r\nDodać ją z archiwum?"))
         return Restoring::newFirm;
     if (canBeAdded && sameNumber.isEmpty())
         throw AbortError();
@@ -509,9 +509,7 @@ public:
 private:
     void unpackOldPacks()
     {
-        QList<ArchiveInfo::Part> parts;
-        for (const Restoring::Choice &choice : m_ordered)
-            parts << choice.part;
+        const QList<ArchiveInfo::Part> parts = mapped(m_ordered, &Restoring::Choice::part);
         m_conversion.oldBooks = !m_withGeneral;
         for (const ArchiveInfo::Part &part : m_withGeneral ? parts : QList{ArchiveInfo::Part()} + parts)
             unpackOldPack(m_asked.archive.file, part, m_staging + '/' + part.folder(), m_conversion.faults);

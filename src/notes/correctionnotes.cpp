@@ -92,13 +92,11 @@ void CorrectionNotes::offerEntry()
     m_entry = 0;
     const QzTable &entry = dataModule<TdtmKsiega>().tblKsiega;
     if (!ForLedgerEntry || !entry.active() || entry.isEmpty() || !isPurchase(dataModule<TdtmKsiega>().current.Kind())
-        || ConfirmMsg("Podstawić dane bieżącego dokumentu?") != Answer::Yes)
+        || !userAgrees("Podstawić dane bieżącego dokumentu?"))
         return;
     m_entry = entry["@I"].asInteger();
-    QStringList numbers;
-    for (const auto &[number] :
-         rowsOf<QString>(R"(SELECT "Numer" FROM firm."NOTYKO" WHERE "@IDoc"=?1 ORDER BY "@I")", {m_entry}))
-        numbers << number;
+    const QStringList numbers =
+        listOf<QString>(R"(SELECT "Numer" FROM firm."NOTYKO" WHERE "@IDoc"=?1 ORDER BY "@I")", {m_entry});
     if (!numbers.isEmpty())
         WarningMsg("Do tego dokumentu wystawiono już notę korygującą \r\nnr: " + numbers.join(", "));
 }

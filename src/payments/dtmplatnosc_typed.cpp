@@ -61,11 +61,9 @@ void TdtmPlatnosc::formTyped(const Field &form)
         if (const bool isOwn = (typed & Payment::PaidTyped) != 0; isOwn || documents->state() == DatasetState::Insert)
             return isOwn;
         return (typed & Payment::PaidByForm) == 0
-            || ConfirmMsg("Zapłatę " + formatAmount(tblPlatnosc["PaidWaluta"].asCurrency()) + " z "
-                              + formatDate(tblPlatnosc["Data"].asDate())
-                              + " wpisał program, bo formą była gotówka. Czy mimo zmiany formy jest zapłacona?",
-                          Buttons::YesNo, Answer::No)
-            == Answer::Yes;
+            || confirmed("Zapłatę " + formatAmount(tblPlatnosc["PaidWaluta"].asCurrency()) + " z "
+                         + formatDate(tblPlatnosc["Data"].asDate())
+                         + " wpisał program, bo formą była gotówka. Czy mimo zmiany formy jest zapłacona?");
     };
     if (form.isNull() || form.asInteger() != CashFormId()) {
         noteTyped(Payment::PaidByForm, false);

@@ -34,9 +34,7 @@ struct Closing {
 QString numbersOf(const QString &sql, const QVariantList &values)
 {
     constexpr int shown = 10;
-    QStringList numbers;
-    for (const auto &[number] : rowsOf<QString>(sql, values))
-        numbers << number;
+    const QStringList numbers = listOf<QString>(sql, values);
     if (numbers.isEmpty())
         return {};
     return numbers.mid(0, shown).join(", ")

@@ -256,14 +256,6 @@ void TdtmPIT::checkForeignAmounts()
                 QString("Kwota %1 za granicą jest mniejsza niż kwota wykazana w poprzednim miesiącu").arg(what));
 }
 
-static Currency sumOf(const QzTable &row, std::initializer_list<const char *> columns)
-{
-    Currency sum;
-    for (const char *column : columns)
-        sum += row[column].asCurrency();
-    return sum;
-}
-
 static Currency sumOfRates(const QzTable &row, const QString &family, const char *others)
 {
     Currency sum = row[others].asCurrency();

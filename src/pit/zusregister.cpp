@@ -5,6 +5,11 @@
 #include "core/typedrows.h"
 #include "pit/sources.h"
 
+static Currency &partOf(Contributions &all, int type)
+{
+    return type == SocialInsurance ? all.social : type == HealthInsurance ? all.health : all.labourFund;
+}
+
 Contributions contributionsPaid(int owner, QDate from, QDate to)
 {
     Contributions paid;
@@ -12,21 +17,11 @@ Contributions contributionsPaid(int owner, QDate from, QDate to)
          rowsOf<int, Currency, Currency>(R"(SELECT "Typ",sum("Paid"),sum("DoOdliczenia") FROM bin."ZUSOWNER"
                               WHERE "@IOwner"=?1 AND "Rodzaj"=?2 AND "Data" BETWEEN ?3 AND ?4 GROUP BY "Typ")",
                                          {owner, int(ContributionRow::Payment), from, to})) {
-        if (type == SocialInsurance)
-            paid.social = amount;
-        if (type == LabourFund)
-            paid.labourFund = amount;
-        if (type == HealthInsurance) {
-            paid.health = amount;
+        partOf(paid, type) = amount;
+        if (type == HealthInsurance)
             paid.healthDeducted = deducted;
-        }
     }
     return paid;
-}
-
-static Currency &partOf(Contributions &all, int type)
-{
-    return type == SocialInsurance ? all.social : type == HealthInsurance ? all.health : all.labourFund;
 }
 
 /// By the register, or by the owner's card while the month isn't reckoned there.
@@ -133,13 +128,10 @@ void ComputeZusContributions(const Row &owner, QDate first, QDate last, bool ove
         months.emplace_back(month, contributionsDue(owner, month, quiet));
 
     Transaction together(database(), database().installationFolder());
-    for (const auto &[month, due] : months)
+    for (auto &[month, due] : months)
         for (const int type : contributionTypesOf(cardAt(owner, month))) {
-            const Currency amount = type == SocialInsurance ? due.social
-                : type == HealthInsurance                   ? due.health
-                                                            : due.labourFund;
             const ColumnValues values{
-                {"ToPay", QVariant::fromValue(amount)},
+                {"ToPay", QVariant::fromValue(partOf(due, type))},
                 {"DoOdliczenia", type == HealthInsurance ? QVariant::fromValue(due.healthDeducted) : QVariant()}};
             const QVariant stored =
                 database().value(R"(SELECT "@I" FROM bin."ZUSOWNER" WHERE "@IOwner"=?1 AND "Rodzaj"=?2

@@ -116,8 +116,7 @@ void PrintZusStatement(const ZusStatementChoice &choice)
     Progress progress(200, int(rows.size()), "Drukowanie", "Drukowanie");
     Sums all, ofOwner;
     for (std::size_t i = 0; i < rows.size(); ++i) {
-        progress.step();
-        if (progress.broken())
+        if (!progress.step())
             throw AbortError();
         const Contribution &row = rows[i];
         const bool first = i == 0 || rows[i - 1].ownerId != row.ownerId;

@@ -99,10 +99,7 @@ static const QString ofSql = R"( bin."ZESTAW" WHERE "OwnerTableName"='@SQL')";
 
 QStringList savedSqlNames()
 {
-    QStringList names;
-    for (const auto &[name] : rowsOf<QString>(R"(SELECT "Nazwa" FROM)" + ofSql + R"( ORDER BY "Nazwa")"))
-        names.append(name);
-    return names;
+    return listOf<QString>(R"(SELECT "Nazwa" FROM)" + ofSql + R"( ORDER BY "Nazwa")");
 }
 
 QString savedSql(const QString &name)

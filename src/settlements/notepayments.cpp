@@ -34,11 +34,9 @@ int chooseNotePayment(const Dataset &note)
         return 0;
     const auto onThatDay = std::ranges::find(found, note["Data zaplaty"].asDate(), &SettlementItem::paidOn);
     const SettlementItem &payment = onThatDay == found.end() ? found.front() : *onThatDay;
-    return ConfirmMsg("W rozrachunkach tego kontrahenta jest wpłata " + formatAmount(missing) + " z dnia "
-                          + formatDate(payment.paidOn)
-                          + ", która nie należy do żadnego dokumentu. Czy to zapłata tej noty odsetkowej?",
-                      Buttons::YesNo, Answer::Yes)
-            == Answer::Yes
+    return userAgrees("W rozrachunkach tego kontrahenta jest wpłata " + formatAmount(missing) + " z dnia "
+                      + formatDate(payment.paidOn)
+                      + ", która nie należy do żadnego dokumentu. Czy to zapłata tej noty odsetkowej?")
         ? payment.id
         : 0;
 }

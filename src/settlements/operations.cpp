@@ -2,6 +2,7 @@
 
 #include "base/clock.h"
 #include "base/formats.h"
+#include "base/mapped.h"
 #include "checks/internaldocuments.h"
 #include "core/condmessages.h"
 #include "core/session.h"
@@ -22,10 +23,7 @@ TdtmPlatnosc &payments()
 
 QList<int> keysOf(const SettlementItems &items)
 {
-    QList<int> keys;
-    for (const SettlementItem &item : items)
-        keys << item.id;
-    return keys;
+    return mapped(items, &SettlementItem::id);
 }
 
 QList<int> documentsOf(const SettlementItems &items)

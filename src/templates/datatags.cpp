@@ -280,8 +280,7 @@ void readRows(GroupReader &group, std::list<GroupReader> &others, const Dataset 
     QList<TagValues> &rows = values.loops[group.group.name];
     const ReadTogether together(table.database());
     for (int row = 0; row < table.shownRows(); ++row) {
-        progress.step(); // windows repaint here, so no other row may be peeked at meanwhile
-        if (progress.broken())
+        if (!progress.step()) // windows repaint here, so no other row may be peeked at meanwhile
             throw Error("Przygotowywanie wydruku przerwane przez użytkownika");
         const RowPeek peek(table, row);
         if (row == unstored || !ofDocument.hasCurrent() || !group.isVisible())

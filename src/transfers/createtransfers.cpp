@@ -90,9 +90,8 @@ int CreateTaxTransfer(const TPrzelPitRec &tax, TaxOfPayer kind, int firm)
             old = old.waiting();
         }
     } else if (!old.isEmpty()
-               && ConfirmMsg("Przelew " + which + " został już sporządzony w dniu " + formatDate(old[0].date)
-                             + " na kwotę " + formatAmount(old[0].amount) + ".\rUsunąć go i utworzyć nowy przelew?")
-                   != Answer::Yes) {
+               && !userAgrees("Przelew " + which + " został już sporządzony w dniu " + formatDate(old[0].date)
+                              + " na kwotę " + formatAmount(old[0].amount) + ".\rUsunąć go i utworzyć nowy przelew?")) {
         throw AbortError();
     }
     QList<ColumnValues> transfers;
@@ -179,9 +178,8 @@ int CreateZusTransfers(const TPrzelZusRec &zus, int firm)
             old = old.waiting();
         }
     } else if (!old.isEmpty()
-               && ConfirmMsg("Przelewy do ZUS za okres " + period + " zostały już sporządzone w dniu "
-                             + formatDate(old[0].date) + ".\rUsunąć je i utworzyć nowe przelewy?")
-                   != Answer::Yes) {
+               && !userAgrees("Przelewy do ZUS za okres " + period + " zostały już sporządzone w dniu "
+                              + formatDate(old[0].date) + ".\rUsunąć je i utworzyć nowe przelewy?")) {
         beside = {};
     }
     if (!beside) {

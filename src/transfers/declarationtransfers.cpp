@@ -90,11 +90,9 @@ TPrzelZusRec zusTransfer(const Row &declaration, const Row &owner)
 
 QList<int> firmsThatPayFor(int owner)
 {
-    QList<int> firms;
-    for (const auto &[firm] : rowsOf<int>(R"(SELECT p."@IFirma" FROM bin."PRZYCH" p JOIN bin."FIRM" f
-                                             ON f."@I"=p."@IFirma" WHERE p."@IOwner"=?1 ORDER BY p."@I")",
-                                          {owner}))
-        firms << firm;
+    const QList<int> firms = listOf<int>(R"(SELECT p."@IFirma" FROM bin."PRZYCH" p JOIN bin."FIRM" f
+                                            ON f."@I"=p."@IFirma" WHERE p."@IOwner"=?1 ORDER BY p."@I")",
+                                         {owner});
     return firms.isEmpty() ? QList<int>{session().firm().number} : firms;
 }
 

@@ -62,7 +62,7 @@ std::optional<PaidBeside> askAboutSent(const QString &what, const EarlierTransfe
                 + (waiting.isEmpty() ? QString() : "\rZastąpi on przelew" + waits + '.');
         else
             question += "\rUsunąć przelew" + waits + '?';
-        if (ConfirmMsg(question) == Answer::Yes)
+        if (userAgrees(question))
             return PaidBeside::Difference;
         text.clear();
     }

@@ -284,10 +284,9 @@ void TPrzDM::checkTransfer()
     if (!faults.doubtful.isEmpty() && NPrzelewT.Window)
         WarningMsg(faults.doubtful.join("\r\n"));
     else if (!faults.doubtful.isEmpty()
-             && ConfirmMsg("Problem z przelewem dla " + PolishUpperCase(NPrzelewT["Nazwa odbiorcy 1"].asString())
-                           + ":\r\n" + faults.doubtful.join("\r\n")
-                           + "\r\n\r\nUtworzyć ten przelew i kontynuować tworzenie kolejnych przelewów?")
-                 != Answer::Yes)
+             && !userAgrees("Problem z przelewem dla " + PolishUpperCase(NPrzelewT["Nazwa odbiorcy 1"].asString())
+                            + ":\r\n" + faults.doubtful.join("\r\n")
+                            + "\r\n\r\nUtworzyć ten przelew i kontynuować tworzenie kolejnych przelewów?"))
         throw AbortError();
     Put(completedTransfer(CurrentRow(NPrzelewT), WorkingDate()));
     NPrzelewT["@IBankAccZlec"] = ownAccountOf(CurrentRow(NPrzelewT));

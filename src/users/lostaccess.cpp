@@ -8,14 +8,6 @@
 
 static const QStringList accessTables{"USERS", "RIGHTS", "TBRIGHTS"};
 
-static QStringList namesOf(Database &database, const QString &sql, const QVariantList &values = {})
-{
-    QStringList names;
-    for (const auto &[name] : rowsOf<QString>(database, sql, values))
-        names << name;
-    return names;
-}
-
 /// Answers its key. ADMIN always belongs to it: when he is left, so are the other members.
 static int restoreAdministrators(Database &saved)
 {
@@ -36,7 +28,7 @@ static QString leaveLostGroups(Database &saved)
 {
     const QString lost = R"( NOT IN (SELECT "@I" FROM bin."RIGHTS"))";
     const QString users = R"( WHERE "@I"<>1 AND "@IRights")" + lost;
-    const QStringList names = namesOf(saved, R"(SELECT "Nazwa" FROM bin."USERS")" + users);
+    const QStringList names = listOf<QString>(saved, R"(SELECT "Nazwa" FROM bin."USERS")" + users);
     saved.exec(R"(UPDATE bin."USERS" SET "@IRights"=NULL)" + users);
     saved.exec(R"(DELETE FROM bin."TBRIGHTS" WHERE "@I_WZOR")" + lost);
     return names.isEmpty()
@@ -53,7 +45,7 @@ static QString closeUnguardedTables(Database &saved, int administrators)
     QStringList groups;
     for (const QString &table : guardedTables()) {
         const QVariantList values{rightsNameOf(table), administrators};
-        groups += namesOf(saved, R"(SELECT "NAZWA")" + without, values);
+        groups += listOf<QString>(saved, R"(SELECT "NAZWA")" + without, values);
         saved.exec(R"(INSERT INTO bin."TBRIGHTS"("@I","@I_WZOR","TABLENAME","F6","F7","F8","F6A","F8A","F","FILTR")
                       SELECT next_key('bin','TBRIGHTS'),"@I",?1,0,0,0,0,0,2,'[@I]=0')"
                        + without,

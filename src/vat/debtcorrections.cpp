@@ -2,6 +2,7 @@
 
 #include "base/dates.h"
 #include "base/formats.h"
+#include "base/mapped.h"
 #include "core/desktop.h"
 #include "core/latestday.h"
 #include "core/messages.h"
@@ -277,8 +278,7 @@ void correct(DebtCorrections &corrections, Purchases &purchases, DebtsOfYear &de
     Progress progress(100, int(late.size()), "Złe długi - korekta VAT",
                       "Sprawdzanie okresu od " + formatDate(days.from) + " do " + formatDate(days.to));
     for (const auto &[entry, instalments] : late) {
-        progress.step();
-        if (progress.broken())
+        if (!progress.step())
             throw AbortError();
         if (!isBadDebtCandidate(instalments, days) && !purchases.isCorrected(entry, debts.periods))
             continue;
@@ -397,17 +397,13 @@ void ReportRemovedVatDebtCorrections(const DebtsOfYear &debts)
 void ReportManualVatDebtCorrections(const std::set<int> &manual)
 {
     if (manual.empty()
-        || ConfirmMsg(
-               "Wśród dokumentów, od których vat naliczony powinien zostać skorygowany z powodu złych długów, są "
-               "takie które zaksięgowano zaznaczając pola \"Korekta VAT\". Liczba takich dokumentów: "
-               + QString::number(manual.size())
-               + ".\r\rDla tych dokumentów należy samodzielnie zaksięgować odpowiednie korekty bezpośrednio na "
-                 "zakładce \"Rozliczenie VAT\", zaznaczając przy nich pole \"ZD\" (Złe długi). Pokazać listę "
-                 "tych dokumentów?")
-            != Answer::Yes)
+        || !userAgrees(
+            "Wśród dokumentów, od których vat naliczony powinien zostać skorygowany z powodu złych długów, są "
+            "takie które zaksięgowano zaznaczając pola \"Korekta VAT\". Liczba takich dokumentów: "
+            + QString::number(manual.size())
+            + ".\r\rDla tych dokumentów należy samodzielnie zaksięgować odpowiednie korekty bezpośrednio na "
+              "zakładce \"Rozliczenie VAT\", zaznaczając przy nich pole \"ZD\" (Złe długi). Pokazać listę "
+              "tych dokumentów?"))
         return;
-    QStringList lines;
-    for (const int entry : manual)
-        lines << nameOf(entry);
-    ShowInEditor("KorektaVat.txt", lines.join('\n') + '\n');
+    ShowInEditor("KorektaVat.txt", mapped(manual, nameOf).join('\n') + '\n');
 }

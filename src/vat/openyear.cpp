@@ -69,23 +69,17 @@ Currency ShareOfYear::ask(const ShareChoice &choice, const QString &period, cons
         + " nie można obliczyć udziału sprzedaży opodatkowanej za poprzedni rok (" + before + ") lub jest on zerowy.";
     const QString computed = " obliczony udział sprzedaży opodatkowanej za poprzedni rok (" + before + ") wynosi "
         + percent(choice.other) + " i jest różny od udziału wpisanego ";
+    const QString askToSave =
+        ". Czy program ma go zapisać w parametrach na zakładce Ustawienia-VAT jak udział za rok " + before + "?";
     switch (choice.say) {
     case AskComputed:
-        if (ShowCondWarning(CondMessage::TaxedShare,
-                            computed.mid(1, 1).toUpper() + computed.mid(2)
-                                + "w danych firmy na zakładce Ustawienia-VAT, tj. " + percent(choice.share)
-                                + ". Czy chcesz wziąć pod uwagę udział obliczony w poprzednim roku, czyli "
-                                + percent(choice.other) + "?",
-                            CondKind::Question)
-            != Answer::Yes)
+        if (!userAgrees(CondMessage::TaxedShare,
+                        computed.mid(1, 1).toUpper() + computed.mid(2)
+                            + "w danych firmy na zakładce Ustawienia-VAT, tj. " + percent(choice.share)
+                            + ". Czy chcesz wziąć pod uwagę udział obliczony w poprzednim roku, czyli "
+                            + percent(choice.other) + "?"))
             return choice.share;
-        if (ShowCondWarning(CondMessage::SavedTaxedShare,
-                            "Przyjęto udział " + percent(choice.other)
-                                + ". Czy program ma go zapisać w parametrach na zakładce Ustawienia-VAT jak udział za "
-                                  "rok "
-                                + before + "?",
-                            CondKind::Question)
-            == Answer::Yes)
+        if (userAgrees(CondMessage::SavedTaxedShare, "Przyjęto udział " + percent(choice.other) + askToSave))
             save(choice.other);
         return choice.other;
     case KeptPrevious:
@@ -105,14 +99,9 @@ Currency ShareOfYear::ask(const ShareChoice &choice, const QString &period, cons
     case AskSavePrevious:
         if (choice.share.isZero()) // there is nothing to take over
             break;
-        if (ShowCondWarning(CondMessage::TaxedShare,
-                            none + " Zostanie przyjęty udział z poprzedniego okresu (" + previous + "), tj. "
-                                + percent(choice.share)
-                                + ". Czy program ma go zapisać w parametrach na zakładce Ustawienia-VAT jak udział za "
-                                  "rok "
-                                + before + "?",
-                            CondKind::Question)
-            == Answer::Yes)
+        if (userAgrees(CondMessage::TaxedShare,
+                       none + " Zostanie przyjęty udział z poprzedniego okresu (" + previous + "), tj. "
+                           + percent(choice.share) + askToSave))
             save(choice.share);
         break;
     case Nothing:
@@ -156,11 +145,10 @@ void keepTyped(std::vector<Vat7Row> &noLongerDue)
         if (hasTypedAmounts(row))
             typed << row.period.text();
     if (!typed.isEmpty()
-        && ConfirmMsg("Według parametrów VAT (Firma-Ustawienia-VAT) tych deklaracji już się nie składa, a wpisano w "
-                      "nich kwoty:\r- "
-                      + typed.join("\r- ")
-                      + "\r\rUsunąć je? \"Nie\" zostawia je bez zmian, żeby można było przepisać kwoty.")
-            != Answer::Yes)
+        && !userAgrees("Według parametrów VAT (Firma-Ustawienia-VAT) tych deklaracji już się nie składa, a wpisano w "
+                       "nich kwoty:\r- "
+                       + typed.join("\r- ")
+                       + "\r\rUsunąć je? \"Nie\" zostawia je bez zmian, żeby można było przepisać kwoty."))
         std::erase_if(noLongerDue, hasTypedAmounts);
 }
 
@@ -170,17 +158,14 @@ void askAboutDebts(DebtCorrections &corrections)
     if (!corrections.changed() || corrections.rows.empty())
         return;
     const QString amount = formatMoney(corrections.vat());
-    if (ShowCondWarning(
-            CondMessage::VatOfDebts,
-            "Na podstawie prowadzonej ewidencji płatności za okres " + formatDate(corrections.period.from()) + " - "
-                + formatDate(corrections.period.to())
-                + " naliczono korekty podatku naliczonego VAT od złych długów w wysokości " + amount
-                + ".\r\rJeśli nie wiesz dlaczego naliczono korektę, przeczytaj w instrukcji obsługi rozdział "
-                  "\"Złe długi - Korekta VAT - naliczony\".\r\rNa pewno uzupełniłeś prawidłowo płatności "
-                  "za ten okres i chcesz skorygować podatek naliczony o kwotę "
-                + amount + "?",
-            CondKind::Question)
-        != Answer::Yes)
+    if (!userAgrees(CondMessage::VatOfDebts,
+                    "Na podstawie prowadzonej ewidencji płatności za okres " + formatDate(corrections.period.from())
+                        + " - " + formatDate(corrections.period.to())
+                        + " naliczono korekty podatku naliczonego VAT od złych długów w wysokości " + amount
+                        + ".\r\rJeśli nie wiesz dlaczego naliczono korektę, przeczytaj w instrukcji obsługi rozdział "
+                          "\"Złe długi - Korekta VAT - naliczony\".\r\rNa pewno uzupełniłeś prawidłowo płatności "
+                          "za ten okres i chcesz skorygować podatek naliczony o kwotę "
+                        + amount + "?"))
         corrections.rows = corrections.stored;
 }
 

@@ -90,8 +90,7 @@ Printout monthlyPages(int kind, const QString &select, const VehicleRecords &rec
     Printout printout(kind);
     Progress progress(5, int(months.size()), "Przygotowanie dokumentów", "Przygotowanie");
     for (const auto &[month, ofMonth] : months) {
-        progress.step();
-        if (progress.broken())
+        if (!progress.step())
             break;
         const int number = printout.addDocument(monthText(month));
         write(printout, number, month, ofMonth);

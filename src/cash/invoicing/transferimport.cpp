@@ -91,7 +91,7 @@ void TransferImport::askToRead(const TransferFile &file) const
     const QString question =
         QString("Wybrany plik zawiera %1 %2. Kontynuować?").arg(file.announced).arg(PluralRaport(file.announced));
     if (!agree) {
-        if (ConfirmMsg(question) != Answer::Yes)
+        if (!userAgrees(question))
             throw AbortError();
         return;
     }
@@ -182,7 +182,7 @@ TransferImport::Owner TransferImport::makeOwner(const Row &report, const QString
     const bool ofBank = isOfBank(report);
     const QString missing =
         (ofBank ? "Nie znaleziono rachunku bankowego: " : "Nie znaleziono definicji raportu kasowego: ") + name;
-    if (ConfirmMsg(missing + (ofBank ? ". Utworzyć taki rachunek?" : ". Utworzyć taką definicję?")) != Answer::Yes)
+    if (!userAgrees(missing + (ofBank ? ". Utworzyć taki rachunek?" : ". Utworzyć taką definicję?")))
         throw Error(missing);
     QzTable owners(ofBank ? "BANKACC" : "DOCTYPE");
     owners.SetSilentFlags(true);
@@ -285,7 +285,7 @@ void TransferImport::askAboutMissing(const TransferReport &report) const
                     .arg(invoice)
                     .arg(receipt)
                     .arg(number);
-            if (ShowCondWarning(CondMessage::PaidDocumentMissing, text, CondKind::Question) != Answer::Yes)
+            if (!userAgrees(CondMessage::PaidDocumentMissing, text))
                 throw AbortError();
         }
 }

@@ -77,9 +77,8 @@ void keepInside(BankStatement &statement, const StatementFormat &format, const S
         throw AbortError();
     }
     if (format.partly && inside < int(entries.size())) {
-        if (ConfirmMsg("Wybrany plik zawiera pozycje z datą spoza zakresu dat raportu. "
-                       + countsOf(statement, format, inside) + "\r\n Czy chcesz odczytać plik?")
-            != Answer::Yes)
+        if (!userAgrees("Wybrany plik zawiera pozycje z datą spoza zakresu dat raportu. "
+                        + countsOf(statement, format, inside) + "\r\n Czy chcesz odczytać plik?"))
             throw AbortError();
         std::erase_if(entries, isOutside);
     }

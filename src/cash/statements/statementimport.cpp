@@ -92,10 +92,9 @@ static void askAboutOtherStatements(const std::vector<StatementEntry> &entries,
         again[i] = again[i] && !before[i];
     const auto count = std::ranges::count(again, true);
     if (count == 0
-        || ConfirmMsg(QString("Operacje o tym samym dniu, kwocie i opisie odczytano już z wyciągu o innym numerze.\r"
-                              "Liczba takich operacji: %1.\r\rPominąć je?")
-                          .arg(count))
-            != Answer::Yes)
+        || !userAgrees(QString("Operacje o tym samym dniu, kwocie i opisie odczytano już z wyciągu o innym numerze.\r"
+                               "Liczba takich operacji: %1.\r\rPominąć je?")
+                           .arg(count)))
         return;
     for (size_t i = 0; i < again.size(); ++i)
         before[i] = before[i] || again[i];
@@ -129,7 +128,7 @@ static void askAboutMissing(const PlannedPayment &payment)
             "faktur. W takim przypadku utworzony raport będzie niekompletny. Należy go usunąć, zaimportować w oknie "
             "\"Księga\" odpowiednie faktury, po czym ponownie wykonać import kasy.")
             .arg(invoice);
-    if (ShowCondWarning(CondMessage::PaidDocumentMissing, text, CondKind::Question) != Answer::Yes)
+    if (!userAgrees(CondMessage::PaidDocumentMissing, text))
         throw AbortError();
 }
 

@@ -105,10 +105,8 @@ void askAboutTyped(StatementPlan &plan, const StatementReport &report)
     for (const auto &[i, one] : same)
         texts << textOf(one, plan[i]);
     if (same.empty()
-        || ConfirmMsg("Te płatności z wyciągu są już chyba wpisane w raporcie albo w swoich dokumentach:\r\n"
-                          + firstLines(texts) + "\r\n\r\nCzy to te same? \"Nie\" wpisuje je jeszcze raz.",
-                      Buttons::YesNo, Answer::Yes)
-            != Answer::Yes)
+        || !userAgrees("Te płatności z wyciągu są już chyba wpisane w raporcie albo w swoich dokumentach:\r\n"
+                       + firstLines(texts) + "\r\n\r\nCzy to te same? \"Nie\" wpisuje je jeszcze raz."))
         return;
     for (const auto &[i, one] : same) {
         PlannedPayment &payment = plan[i];

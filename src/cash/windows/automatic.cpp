@@ -20,7 +20,6 @@
 #include "ui/windows/registry.h"
 #include "ui/windows/statuspanels.h"
 #include <QBoxLayout>
-#include <QKeyEvent>
 #include <QLabel>
 #include <QPushButton>
 
@@ -47,8 +46,7 @@ TfrmKpAuto::TfrmKpAuto(QWidget *parent) : T_frmQueryForm(parent), m_sums(new QLa
     setWindowTitle("AUTOMATYCZNE");
     setWindowIcon(themeIcon("wallet-open"));
     HelpTopic = "2003";
-    btnClose->setText("Wybierz");
-    btnClose->setIcon(themeIcon("dialog-ok-apply"));
+    LetChoose();
     m_sums->setTextInteractionFlags(Qt::TextSelectableByMouse);
     resize(width() * 7 / 5, height()); // all columns
     FGrid->emptyText = "Brak takich płatności. Zakres, formę i termin zmieniają właściwości (F4).";
@@ -267,19 +265,6 @@ QList<int> TfrmKpAuto::chosen()
     return keys;
 }
 
-bool TfrmKpAuto::FormKeyDown(QKeyEvent &key)
-{
-    if (key.key() == Qt::Key_Escape) {
-        close();
-        return true;
-    }
-    if (isEnter(key) && !isSingleModifier(key)) {
-        btnCloseClick();
-        return true;
-    }
-    return T_frmQueryForm::FormKeyDown(key);
-}
-
 void TfrmKpAuto::btnCloseClick()
 {
     if (tblU["Selekcja"].asInteger() == 1)
@@ -290,8 +275,7 @@ void TfrmKpAuto::btnCloseClick()
                     "zamknięcia płatności.");
     const int count = int(payments.size());
     if (count > 1
-        && ConfirmMsg("Wybrano " + QString::number(count) + ' ' + AccusativePozycja(count) + ". Kontynuować?")
-            != Answer::Yes)
+        && !userAgrees("Wybrano " + QString::number(count) + ' ' + AccusativePozycja(count) + ". Kontynuować?"))
         return;
     QList<int> booked;
     {

@@ -17,7 +17,6 @@ public:
 
 protected:
     void FormShow() override;
-    bool FormKeyDown(QKeyEvent &key) override;
     void RunQuery() override;
     void DefaultParameters() override;
     void AfterFilterChange() override;

@@ -89,10 +89,6 @@ TfrmKasa::TfrmKasa(QWidget *parent) : TLPRForm(parent), m_cash(dataModule<TdtmKa
     for (QComboBox *box : {m_kind, m_account, m_desk})
         connect(box, &QComboBox::activated, this, [this] { limitFilters(); });
 
-    const auto before = Navigator->BeforeAction;
-    Navigator->BeforeAction = [before, this](TNavigateBtnX button) {
-        return (before && before(button)) || (button == nbxInsert && !Table->FillFromBuffer && !chooseKind());
-    };
     LGrid->doubleClick = [this] { ShowItems(); };
 }
 
@@ -139,21 +135,13 @@ QWidget *TfrmKasa::makeEntry()
     add(1, 0, new QLabel("Od"), m_from);
     add(1, 2, new QLabel("Do"), m_to);
 
-    const auto amounts = [this](const QList<std::pair<const char *, const char *>> &fields) {
-        auto *line = new QWidget;
-        auto *row = new QHBoxLayout(line);
-        row->setContentsMargins({});
-        for (const auto &[label, field] : fields) {
-            row->addWidget(new QLabel(label));
-            row->addWidget(shownField(Source, field), 1);
-        }
-        return line;
-    };
-    grid->addWidget(amounts({{"Obrót Wn (+)", "Obrot_WN"}, {"Ma (–)", "Obrot_MA"}, {"Saldo", "Saldo"}}), 2, 0, 1, 4);
-    m_foreign = amounts(
+    grid->addWidget(shownFields(Source, {{"Obrót Wn (+)", "Obrot_WN"}, {"Ma (–)", "Obrot_MA"}, {"Saldo", "Saldo"}}), 2,
+                    0, 1, 4);
+    m_foreign = shownFields(
+        Source,
         {{"Obrót Wn (+) wal.", "Obrot_WN_wal"}, {"Ma (–) wal.", "Obrot_MA_wal"}, {"Saldo wal.", "SaldoWaluta"}});
     grid->addWidget(m_foreign, 3, 0, 1, 4);
-    m_currency = amounts({{"Waluta", "Waluta"}});
+    m_currency = shownFields(Source, {{"Waluta", "Waluta"}});
     grid->addWidget(m_currency, 4, 0, 1, 2);
     return page;
 }
@@ -412,17 +400,12 @@ void TfrmKasa::showFilter(const Filter &filter)
         box.addItems(QStringList{""} + texts);
         box.setCurrentIndex(std::max(0, box.findText(chosen)));
     };
-    const auto names = [](const QString &sql, const QVariantList &values) {
-        QStringList found;
-        for (const auto &[name] : rowsOf<QString>(sql, values))
-            found << name;
-        return found;
-    };
     fill(*m_kind, reportKinds, filter.kind);
     fill(*m_account,
-         names(R"(SELECT "Nazwa" FROM bin."BANKACC" WHERE "@IFirma"=?1 ORDER BY "@I")", {session().firm().number}),
+         listOf<QString>(R"(SELECT "Nazwa" FROM bin."BANKACC" WHERE "@IFirma"=?1 ORDER BY "@I")",
+                         {session().firm().number}),
          filter.account);
-    fill(*m_desk, names(R"(SELECT "Nazwa" FROM firm."DOCTYPE" WHERE "Rodzaj"=7 ORDER BY "Nazwa","@I")", {}),
+    fill(*m_desk, listOf<QString>(R"(SELECT "Nazwa" FROM firm."DOCTYPE" WHERE "Rodzaj"=7 ORDER BY "Nazwa","@I")"),
          filter.desk);
     m_own->setChecked(filter.own);
     m_own->setEnabled(!HasGroup() || !GroupAllows("OnlyUserDocs"));

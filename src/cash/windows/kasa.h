@@ -44,11 +44,11 @@ protected:
     void AfterDefaultParameters() override;
     void SetStatusBar() override;
     bool KeepPostedEntryVisible() override;
+    bool chooseKind() override;
 
 private:
     QWidget *makeEntry();
     QWidget *makePages();
-    bool chooseKind();
     void toggleItems();
     void hideItems();
     void importReports();

@@ -71,11 +71,6 @@ TfrmKP::TfrmKP(QWidget *parent) : TLPRForm(parent), m_cash(dataModule<TdtmKasa>(
                       {Fields().block({{"", "Uwagi", "Uwagi drukowane na dokumencie", 3}}), "&Uwagi"},
                       {Fields().block({{"", "Notatki", "Własne notatki, niedrukowane", 3}}), "&Notatki"}});
     AddEntry({}, m_pages);
-
-    const auto before = Navigator->BeforeAction;
-    Navigator->BeforeAction = [before, this](TNavigateBtnX button) {
-        return (before && before(button)) || (button == nbxInsert && !Table->FillFromBuffer && !chooseKind());
-    };
 }
 
 // --- The entry
@@ -161,21 +156,12 @@ QWidget *TfrmKP::makePayments()
         choice->SetItems({"-", "X"});
         return choice;
     };
-    const auto sums = [this](const QList<std::pair<const char *, const char *>> &fields) {
-        auto *line = new QWidget;
-        auto *row = new QHBoxLayout(line);
-        row->setContentsMargins({});
-        for (const auto &[label, field] : fields) {
-            row->addWidget(new QLabel(label));
-            row->addWidget(shownField(Source, field), 1);
-        }
-        return line;
-    };
-    m_inZloty =
-        sums({{"Obrót Wn (+)", "Obrot_WN"}, {"Ma (–)", "Obrot_MA"}, {"Saldo", "SaldoKP"}, {"D", "Liczba_pozycji"}});
-    m_inCurrency = sums({{"Obrót Wn (+) wal.", "Obrot_WN_waluta"},
-                         {"Ma (–) wal.", "Obrot_MA_waluta"},
-                         {"Saldo wal.", "SaldoKP_waluta"}});
+    m_inZloty = shownFields(
+        Source, {{"Obrót Wn (+)", "Obrot_WN"}, {"Ma (–)", "Obrot_MA"}, {"Saldo", "SaldoKP"}, {"D", "Liczba_pozycji"}});
+    m_inCurrency = shownFields(Source,
+                               {{"Obrót Wn (+) wal.", "Obrot_WN_waluta"},
+                                {"Ma (–) wal.", "Obrot_MA_waluta"},
+                                {"Saldo wal.", "SaldoKP_waluta"}});
     auto *choose = commandButton("Wybierz z &rozrachunków...", [this] { payDocuments(); });
     choose->setToolTip("Wybierz dokumenty kontrahenta, które rozlicza ta pozycja (Ctrl+Enter)");
     static_cast<QBoxLayout *>(m_payments->navigator->parentWidget()->layout())->addWidget(choose, 0, Qt::AlignLeft);

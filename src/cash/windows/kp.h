@@ -24,6 +24,7 @@ protected:
     void FormActivate() override;
     void FormClose() override;
     bool FormKeyDown(QKeyEvent &key) override;
+    bool chooseKind() override;
     void tableMessage(QzTable &table, TableMessage message) override;
     void FollowRow() override;
     void EnterDetailGrid(DataGrid &grid) override;
@@ -41,7 +42,6 @@ private:
     void nameReport();
     void arrangePayments();
     void offerDescriptions();
-    bool chooseKind();
     void finishPayment();
     void payDocuments();
     void beginPayment(bool fromHead);

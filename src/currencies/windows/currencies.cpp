@@ -96,7 +96,7 @@ void TfrmWaluty::GridPopupMenuPopup()
 
 void TfrmWaluty::readCurrentTable()
 {
-    if (ConfirmMsg("Odczytać aktualną tabelę kursów NBP ?") != Answer::Yes)
+    if (!userAgrees("Odczytać aktualną tabelę kursów NBP ?"))
         return;
     module().ReadCurrentTable();
     InfoMsg("Tabela została odczytana");
@@ -116,8 +116,7 @@ void TfrmWaluty::readArchiveTables()
         if (from->date().isNull() || to->date().isNull())
             throw Error("Data nie może być pusta");
     };
-    if (dialog.Execute() != PanelDialog::Ok
-        || ConfirmMsg("Odczytać archiwalne tabele kursów NBP z podanego okresu?") != Answer::Yes)
+    if (dialog.Execute() != PanelDialog::Ok || !userAgrees("Odczytać archiwalne tabele kursów NBP z podanego okresu?"))
         return;
     if (const int read = module().ReadArchiveTables(from->date(), to->date()))
         InfoMsg("Liczba odczytanych tabel: " + QString::number(read));

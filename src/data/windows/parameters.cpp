@@ -174,7 +174,7 @@ void TParametryF::tableMessage(QzTable &table, TableMessage message)
         m_inserting = table.state() == DatasetState::Insert;
     TLPRForm::tableMessage(table, message);
     if (message == TableMessage::AfterPost && std::exchange(m_inserting, false)
-        && ConfirmMsg("Czy uaktywnić nowy zestaw parametrów ?") == Answer::Yes)
+        && userAgrees("Czy uaktywnić nowy zestaw parametrów ?"))
         module().ActivateSet(table["@I"].asInteger());
 }
 

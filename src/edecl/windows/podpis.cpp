@@ -177,7 +177,7 @@ void TfrmPodpis::done(int result)
         return;
     m_nextQuestion.stop();
     guarded([this] {
-        if (m_filing.isRefused() && ConfirmMsg("Deklaracja zawiera błędy. Czy chcesz ją skasować?") == Answer::Yes)
+        if (m_filing.isRefused() && userAgrees("Deklaracja zawiera błędy. Czy chcesz ją skasować?"))
             m_filing.Discard();
     });
     QDialog::done(result);

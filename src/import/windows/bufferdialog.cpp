@@ -139,7 +139,7 @@ void BufferDialog::showLine(int line)
 
 void BufferDialog::askToBreak()
 {
-    m_broken = m_running && ConfirmMsg(m_breakQuestion) == Answer::Yes;
+    m_broken = m_running && userAgrees(m_breakQuestion);
 }
 
 void BufferDialog::reject()

@@ -296,7 +296,7 @@ void TfrmSQLDlg::OKBtnClick()
         throw Error("Wybierz podmiot.");
     if (append) {
         checkEmpty();
-        if (ConfirmMsg("Czy na pewno chcesz dopisać dane do bieżącej firmy?") != Answer::Yes)
+        if (!userAgrees("Czy na pewno chcesz dopisać dane do bieżącej firmy?"))
             return;
     }
     open(all ? QString() : Edit2->currentText()); // before anything is closed

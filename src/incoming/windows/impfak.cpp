@@ -273,24 +273,21 @@ void TfrmImpFak::preview(const QString &file, CodePage page)
 
 bool TfrmImpFak::mayBreak()
 {
-    return ConfirmMsg("Przerwać import?") == Answer::Yes;
+    return userAgrees("Przerwać import?");
 }
 
 bool TfrmImpFak::isReady() const
 {
     if (m_number == ImportProgram::Quendra && CondWarningEnabled(CondMessage::OldExport))
-        return ShowCondWarning(CondMessage::OldExport,
-                               "Prawidłowo można zaimportować tylko takie dokumenty, które zostały wyeksportowane z "
-                               "programu Quendra w wersji 7.11.0 lub nowszej.\rJeśli nie masz jeszcze takiej wersji, "
-                               "zaktualizuj program Quendra i wykonaj ponownie eksport danych a następnie "
-                               "import.\rKontynuować import danych?",
-                               CondKind::Question)
-            == Answer::Yes;
+        return userAgrees(CondMessage::OldExport,
+                          "Prawidłowo można zaimportować tylko takie dokumenty, które zostały wyeksportowane z "
+                          "programu Quendra w wersji 7.11.0 lub nowszej.\rJeśli nie masz jeszcze takiej wersji, "
+                          "zaktualizuj program Quendra i wykonaj ponownie eksport danych a następnie "
+                          "import.\rKontynuować import danych?");
     if (m_number == ImportProgram::Subiekt && !m_paidInCash->isChecked())
-        return ConfirmMsg("Parametr \"Zaznacz płatności jako zapłacone gotówką\" nie jest zaznaczony. Przy takim "
+        return userAgrees("Parametr \"Zaznacz płatności jako zapłacone gotówką\" nie jest zaznaczony. Przy takim "
                           "ustawieniu wszystkie odczytane dokumenty będą niezapłacone.\r\rCzy chcesz kontynuować "
-                          "odczyt?")
-            == Answer::Yes;
+                          "odczyt?");
     return true;
 }
 
@@ -346,7 +343,7 @@ static bool agreesTo(int documents)
 {
     const QString question =
         QString("Wybrany plik zawiera %1 %2. Kontynuować?").arg(documents).arg(PluralDokument(documents));
-    return ConfirmMsg(question) == Answer::Yes;
+    return userAgrees(question);
 }
 
 bool TfrmImpFak::showProgress(const ImportResults &results, int place, const QString &name)
@@ -381,7 +378,7 @@ void TfrmImpFak::importDocuments()
         WarningMsg("Zaimportowane dokumenty pozostały w pliku " + importText() + ", gdyż nie można go zapisać.\r("
                    + notKept + ')');
     for (const ResultList &list : listsToOffer(documents.results))
-        if (ConfirmMsg(list.question) == Answer::Yes)
+        if (userAgrees(list.question))
             ShowInEditor(list.fileName, list.lines.join('\n') + '\n');
     if (!fault || wasBroken())
         accept();

@@ -63,7 +63,7 @@ const ImportProgram &importProgram(int number)
          true,
          false,
          [](Files files, Settings settings) {
-             const auto agree = [](const QString &question) { return ConfirmMsg(question) == Answer::Yes; };
+             const auto agree = [](const QString &question) { return userAgrees(question); };
              return convertSubiekt(readFile(findPath(files[0])), settings, agree);
          }},
         {"frmImpApt",

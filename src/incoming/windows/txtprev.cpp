@@ -42,7 +42,7 @@ void TTxtPreviewF::ShowFile(const QString &file, CodePage page)
 void TTxtPreviewF::done(int result)
 {
     const bool changed = m_memo->document()->isModified();
-    if (changed && ConfirmMsg("Zawartość pliku uległa zmianie. Zapamiętać zmiany?") == Answer::Yes) {
+    if (changed && userAgrees("Zawartość pliku uległa zmianie. Zapamiętać zmiany?")) {
         QString text = m_memo->toPlainText();
         if (!text.isEmpty() && !text.endsWith(u'\n'))
             text += '\n';

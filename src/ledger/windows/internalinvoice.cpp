@@ -11,7 +11,7 @@ void printInternalInvoice(TdtmKsiega &ledger, QWidget *parent)
     if (entry.isEmpty())
         return;
     if (!entry["FWew"].asBoolean()) {
-        if (ConfirmMsg("Faktura wewnętrzna do tego wpisu nie jest jeszcze wystawiona. Wystawić teraz?") != Answer::Yes)
+        if (!userAgrees("Faktura wewnętrzna do tego wpisu nie jest jeszcze wystawiona. Wystawić teraz?"))
             return;
         ledger.internalInvoices.IssueInternalInvoice();
     }

@@ -80,9 +80,7 @@ void TfrmKsgPozNV::highlightEntries()
     ledger.open();
     const QString newOnes = R"(SELECT "@I" FROM firm."KSIEGA" WHERE NOT ()" + CurrentUserMark()
         + R"() AND "@I" IN (SELECT "@IKsiega" FROM firm."KSIEGPOZ" WHERE "@I" IN (SELECT value FROM json_each(?1))))";
-    QList<int> changed;
-    for (const auto &[entry] : rowsOf<int>(newOnes, {jsonOf(positions)}))
-        changed << entry;
+    const QList<int> changed = listOf<int>(newOnes, {jsonOf(positions)});
     ledger.HighlightRows(changed, true);
     if (changed.isEmpty())
         return InfoMsg("Nie zmieniono żadnych podświetleń w księdze/ewidencji. Wszystkie wpisy, do których należą "

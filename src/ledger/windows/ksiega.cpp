@@ -243,16 +243,14 @@ void TfrmKsiega::offerAdvances()
         return;
     const auto advances = openAdvances(entry);
     if (advances.size() > 1) {
-        if (ConfirmMsg("Kontrahent " + PolishUpperCase(entry["Kontrahent"].asString())
-                       + " ma kilka nierozliczonych faktur zaliczkowych. Czy chcesz je rozliczyć z tą fakturą?")
-            == Answer::Yes)
+        if (userAgrees("Kontrahent " + PolishUpperCase(entry["Kontrahent"].asString())
+                       + " ma kilka nierozliczonych faktur zaliczkowych. Czy chcesz je rozliczyć z tą fakturą?"))
             showAdvances(true);
     } else if (advances.size() == 1) {
         const auto &[id, advance, issued, net] = advances.front();
         const QString number = PolishUpperCase(advance);
-        if (ConfirmMsg("Czy chcesz rozliczyć fakturę zaliczkową nr " + number + " z dnia " + formatDate(issued)
-                       + " na kwotę netto " + formatAmount(net) + " z bieżącą fakturą?")
-            != Answer::Yes)
+        if (!userAgrees("Czy chcesz rozliczyć fakturę zaliczkową nr " + number + " z dnia " + formatDate(issued)
+                        + " na kwotę netto " + formatAmount(net) + " z bieżącą fakturą?"))
             return;
         settleAdvance(id, entry["@I"].asInteger());
         InfoMsg("Faktura zaliczkowa nr " + number + " została rozliczona.");

@@ -76,10 +76,6 @@ TfrmKsiegaNV::TfrmKsiegaNV(bool withVat, QWidget *parent)
                           .always = true,
                           .onEntry = false});
     m_filter.addTo(*this);
-    const auto before = Navigator->BeforeAction;
-    Navigator->BeforeAction = [before, this](TNavigateBtnX button) {
-        return before(button) || (button == nbxInsert && !Table->FillFromBuffer && !chooseKind());
-    };
 }
 
 void TfrmKsiegaNV::makeEntry()

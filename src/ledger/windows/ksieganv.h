@@ -39,6 +39,7 @@ protected:
     void AfterCallStatus() override;
     void SetStatusBar() override;
     bool KeepPostedEntryVisible() override;
+    bool chooseKind() override;
 
     void GridPopupMenuPopup() override;
     void PrintMenuPopup() override;
@@ -65,7 +66,6 @@ private:
     void offerDocuments();
     bool eventFilter(QObject *watched, QEvent *event) override;
     QWidget *makeOtherPage();
-    bool chooseKind();
     void fillNewEntry();
     void checkEntryDate();
     void continueTyping();

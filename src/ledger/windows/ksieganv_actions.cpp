@@ -62,12 +62,10 @@ void TfrmKsiegaNV::GridPopupMenuPopup()
 /// A transfer for each instalment of the entry that waits for one.
 static void prepareTransfers(const QzTable &entry, QWidget *parent)
 {
-    QList<int> payments;
-    for (const auto &[payment] :
-         rowsOf<int>(R"(SELECT "@I" FROM firm."PLATNOSC" WHERE "@IDoc"=?1 AND coalesce("Paid",0)=0 AND "@IForma"=?2
-                        ORDER BY "Termin","@I")",
-                     {entry["@I"].asInteger(), dataModule<TdtmPlatnosc>().TransferFormId()}))
-        payments << payment;
+    const QList<int> payments =
+        listOf<int>(R"(SELECT "@I" FROM firm."PLATNOSC" WHERE "@IDoc"=?1 AND coalesce("Paid",0)=0 AND "@IForma"=?2
+                       ORDER BY "Termin","@I")",
+                    {entry["@I"].asInteger(), dataModule<TdtmPlatnosc>().TransferFormId()});
     PrepareTransfers(payments, parent);
 }
 

@@ -195,6 +195,6 @@ void TfrmZaliczkiKsg::settle()
         ? "Ta faktura zaliczkowa jest już rozliczona z fakturą "
             + PolishUpperCase((*Table)["Faktura końcowa"].asString()) + ". Chcesz usunąć to rozliczenie?"
         : "Czy chcesz rozliczyć tę fakturę zaliczkową z fakturą " + PolishUpperCase(m_entry.number) + '?';
-    if (ConfirmMsg(question) == Answer::Yes)
+    if (userAgrees(question))
         settleCurrent(*Table, settled ? 0 : m_entry.id);
 }

@@ -43,7 +43,7 @@ void TfrmSaveAllFakt::saveAll(RunDialog &dialog)
     if (target.isEmpty())
         throw Error("Nieokreślony folder docelowy.");
     if (!pathExists(target)) {
-        if (ConfirmMsg("Folder " + target + " nie istnieje. Utworzyć go?") != Answer::Yes)
+        if (!userAgrees("Folder " + target + " nie istnieje. Utworzyć go?"))
             throw AbortError();
         ForceFolders(target);
     }

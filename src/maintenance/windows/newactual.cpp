@@ -117,9 +117,8 @@ bool TfrmNewActual::acceptsVersion() const
     if (order > 0)
         throw Error("Archiwum z nowszej wersji programu (" + version + ")");
     return order == 0
-        || ConfirmMsg("Zbiór archiwalny z innej wersji programu (" + version
-                      + ")\r\nOdtworzyć dane i dokonać konwersji do aktualnej wersji?")
-        == Answer::Yes;
+        || userAgrees("Zbiór archiwalny z innej wersji programu (" + version
+                      + ")\r\nOdtworzyć dane i dokonać konwersji do aktualnej wersji?");
 }
 
 /// With the general data come the numbers of their firms.

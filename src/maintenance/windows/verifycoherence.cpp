@@ -1,5 +1,6 @@
 #include "maintenance/windows/verifycoherence.h"
 
+#include "base/mapped.h"
 #include "core/exceptions.h"
 #include "core/messages.h"
 #include "maintenance/windows/vercoherrors.h"
@@ -121,10 +122,7 @@ void TfrmVerifyCoherence::reject()
 
 QList<int> TfrmVerifyCoherence::counts() const
 {
-    QList<int> counts;
-    for (const Line &line : m_lines)
-        counts << line.errors;
-    return counts;
+    return mapped(m_lines, &Line::errors);
 }
 
 void TfrmVerifyCoherence::check(Line &line)
@@ -210,9 +208,8 @@ void TfrmVerifyCoherence::repairAll()
             return;
         if (!changed)
             return ErrorMsg("Wykonano naprawę błędów, ale nadal występują błędy, których nie można naprawić.", false);
-        if (ConfirmMsg("Wykonano naprawę błędów. Należy ponownie sprawdzić spójność danych i naprawić ewentualne "
-                       "błędy. Kontynuować?")
-            != Answer::Yes)
+        if (!userAgrees("Wykonano naprawę błędów. Należy ponownie sprawdzić spójność danych i naprawić ewentualne "
+                        "błędy. Kontynuować?"))
             return;
         const QList<int> mended = counts();
         checkAll(mended);

@@ -151,7 +151,7 @@ void TVerifyDbF::StartBtnClick()
         throw Error("Nieokreślony rodzaj danych");
     if (!chosen.files && !chosen.useCounters)
         throw Error("Nieokreślony zakres weryfikacji");
-    if (ConfirmMsg("Weryfikacja bazy danych może potrwać kilka minut. Kontynuować?") != Answer::Yes)
+    if (!userAgrees("Weryfikacja bazy danych może potrwać kilka minut. Kontynuować?"))
         return;
     bool finished = false;
     showErrors([&] {

@@ -130,33 +130,28 @@ void TfrmNaliczZUS::runForOwners()
     }
     Progress progress(1, int(chosen.size()), "Naliczanie deklaracji ZUS", "Naliczanie");
     for (const Row &owner : chosen) {
-        progress.step();
-        if (progress.broken())
+        if (!progress.step())
             return accept();
         const QString name = "Właściciel " + owner["NazwiskoImie"].asString();
         QDate from = m_from->date();
         if (const QString closed = ClosedDeclarationFor(owner["@I"].asInteger(), from); !closed.isEmpty()) {
-            if (ShowCondWarning(CondMessage::ZusIsDeclared,
-                                name + " ma już zamkniętą deklarację " + closed
-                                    + " - nie można naliczyć składek. Kontynuować naliczanie dla pozostałych "
-                                      "właścicieli?",
-                                CondKind::Question)
-                != Answer::Yes)
+            if (!userAgrees(CondMessage::ZusIsDeclared,
+                            name + " ma już zamkniętą deklarację " + closed
+                                + " - nie można naliczyć składek. Kontynuować naliczanie dla pozostałych "
+                                  "właścicieli?"))
                 return;
             continue;
         }
         if (const QDate start = owner["DataStartZus"].asDate(); start > from.addDays(1)) {
-            if (ShowCondWarning(CondMessage::ZusStartsLater,
-                                name
-                                    + " ma w polu \"Data rozpoczęcia ewidencji\" na zakładce \"Składki ZUS\" wpisaną "
-                                      "datę "
-                                    + formatDate(start)
-                                    + ",\r\nczyli datę późniejszą niż podany miesiąc i rok, od którego ma być "
-                                      "rozpoczęte naliczanie.\r\nCzy chcesz, aby program naliczył dla tego właściciela "
-                                      "składki począwszy od dnia "
-                                    + formatDate(start) + "? (Jeżeli odpowiesz NIE, naliczanie zostanie przerwane)",
-                                CondKind::Question)
-                != Answer::Yes)
+            if (!userAgrees(CondMessage::ZusStartsLater,
+                            name
+                                + " ma w polu \"Data rozpoczęcia ewidencji\" na zakładce \"Składki ZUS\" wpisaną "
+                                  "datę "
+                                + formatDate(start)
+                                + ",\r\nczyli datę późniejszą niż podany miesiąc i rok, od którego ma być "
+                                  "rozpoczęte naliczanie.\r\nCzy chcesz, aby program naliczył dla tego właściciela "
+                                  "składki począwszy od dnia "
+                                + formatDate(start) + "? (Jeżeli odpowiesz NIE, naliczanie zostanie przerwane)"))
                 return;
             from = StartOfMonthDate(start);
         }

@@ -248,8 +248,7 @@ void PrintColumnsOfFirms(const QList<ListedFirm> &firms, ColumnsBy by)
     PeriodPage out(columnsCode, true, "_bk", contracts ? Html("KONTRAKTY W FIRMACH") : Html("ZDARZENIA W FIRMACH"));
     Progress progress(2, int(firms.size()), contracts ? "Kontrakty w firmach" : "Zdarzenia w firmach", "Przygotowanie");
     for (const ListedFirm &firm : firms) {
-        progress.step("Przygotowanie: " + firm.name);
-        if (progress.broken())
+        if (!progress.step("Przygotowanie: " + firm.name))
             break;
         out.page().line(Html("<DIV style=\"margin-bottom:7px;margin-top:10px;\">Firma: <B>") + firm.name
                         + "</B> Nr:" + firm.number + "</DIV>");
@@ -306,8 +305,7 @@ void PrintEntryCounts(const QList<ListedFirm> &firms)
     Progress progress(20, int(firms.size()), "Liczba wpisów w firmach", "Obliczanie");
     int place = 0, all = 0;
     for (const ListedFirm &firm : firms) {
-        progress.step("Obliczanie: " + firm.name);
-        if (progress.broken())
+        if (!progress.step("Obliczanie: " + firm.name))
             break;
         const int count = database()
                               .value("SELECT count(*) FROM " + database().schema(firm.folder)

@@ -1,5 +1,6 @@
 #include "print/books/datescell.h"
 #include "base/formats.h"
+#include "base/mapped.h"
 
 namespace {
 
@@ -51,9 +52,7 @@ Html datesCell(const BookEntry &entry, DatesForm form, bool four)
         return fourOnTwoLines(entry);
 
     const QString settled = entry.date.isValid() ? formatDate(entry.date) : noDate;
-    QStringList others;
-    for (const QDate date : datesBehind(entry))
-        others << formatDate(date);
+    const QStringList others = mapped(datesBehind(entry), formatDate);
     if (others.isEmpty())
         return Html("<nobr>") + settled + "</nobr>";
     if (form == DatesForm::OneLine)

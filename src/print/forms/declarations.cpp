@@ -83,8 +83,7 @@ void writePages(Printout &printout, const Declaration &declaration, int document
             const int count = print.WithData() ? print.row[known.countedBy].asInteger() : 1;
             Progress progress(2, count, "Przygotowanie dokumentów", "Przygotowanie");
             for (int i = 0; i < count; ++i) {
-                progress.step();
-                if (progress.broken())
+                if (!progress.step())
                     return;
                 const int attachment = printout.addDocument();
                 for (FormPageWriter *page : known.pages(print))

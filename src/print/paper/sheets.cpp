@@ -192,8 +192,7 @@ void Sheets::prepare(const std::vector<const PrintoutPage *> &pages)
     Ahead<Packed> packed(missing.size(), [&](size_t place) { return taskOf(*missing[place]); });
     Progress progress(20, int(missing.size()), "Obliczanie liczby stron", "Obliczanie");
     for (const PrintoutPage *page : missing) {
-        progress.step();
-        if (progress.broken())
+        if (!progress.step())
             throw AbortError();
         m_pages[page->file] = packed.next();
     }

@@ -163,8 +163,7 @@ QByteArrayList pinPrintout(const Printout &printout, int document, const QString
         sheets.clear();
     };
     for (const PrintoutDocument &printed : documents) {
-        progress.step();
-        if (progress.broken())
+        if (!progress.step())
             throw AbortError();
         for (const PrintoutPage &page : printed.pages) {
             ++pages;

@@ -69,7 +69,7 @@ bool TAskPDFF::showAfter() const
 void TAskPDFF::accept()
 {
     if (file() != m_confirmed && QFileInfo::exists(file())
-        && ConfirmMsg("Plik " + file() + " już istnieje.\rZastąpić go?") != Answer::Yes)
+        && !userAgrees("Plik " + file() + " już istnieje.\rZastąpić go?"))
         return;
     IniWriteBool(section, signedKey, 1, isSigned());
     QDialog::accept();

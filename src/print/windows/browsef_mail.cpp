@@ -75,8 +75,7 @@ void TBrowseF::SendBtnClick()
         if (each == Answer::Yes)
             return SendAllBtnClick();
         if (each != Answer::No
-            || ConfirmMsg("Czy na pewno chcesz wysłać wszystkie informacje na JEDEN wskazany adres mailowy?")
-                != Answer::Yes
+            || !userAgrees("Czy na pewno chcesz wysłać wszystkie informacje na JEDEN wskazany adres mailowy?")
             || ConfirmMsg("Wybrałeś opcję, która spowoduje wysłanie wszystkich przygotowanych informacji na JEDEN "
                           "wskazany adres mailowy. Może to spowodować, że informacje zostaną przesłane do niepowołanej "
                           "osoby. Rezygnujesz z wykonania tej operacji?")

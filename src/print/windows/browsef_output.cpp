@@ -206,8 +206,7 @@ void TBrowseF::printTo(const PrinterSettings &printer, const PrintChoice &choice
     Progress progress(5, sides, "Drukowanie", "Drukowanie");
     int done = 0;
     const auto onSide = [&](const Side &) {
-        progress.step(QString("Drukowanie strony %1 z %2").arg(++done).arg(sides));
-        return !progress.broken();
+        return progress.step(QString("Drukowanie strony %1 z %2").arg(++done).arg(sides));
     };
 
     // One job for everything, or one for each page.
@@ -242,8 +241,5 @@ bool TBrowseF::runPdf(const PrintChoice &choice, const QString &file, const PdfF
     for (int copy = 1; copy < choice.copies; ++copy)
         run.sides.insert(run.sides.end(), once.begin(), once.end());
     Progress progress(20, int(run.sides.size()), "Zapisywanie wydruku", "Zapisywanie");
-    return writePdf(*m_sheets, run, file, m_printout->name(), finish, [&](const Side &) {
-        progress.step();
-        return !progress.broken();
-    });
+    return writePdf(*m_sheets, run, file, m_printout->name(), finish, [&](const Side &) { return progress.step(); });
 }

@@ -73,10 +73,7 @@ void ShowGridList(GridWindow &window, const ListPrint &print)
     const auto readRows = [&] {
         const int rows = window.dataset()->shownRows();
         Progress progress(ListPages::usualRows, rows, "Przygotowanie wydruku", "Przygotowanie");
-        return makeList(window, print, ListPages::usualRows, [&](int) {
-            progress.step();
-            return !progress.broken();
-        });
+        return makeList(window, print, ListPages::usualRows, [&](int) { return progress.step(); });
     };
     ShowPrintout(readRows()); // when the progress is gone
 }

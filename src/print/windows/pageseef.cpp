@@ -1,5 +1,6 @@
 #include "print/windows/pageseef.h"
 #include "core/messages.h"
+#include "ui/controls/entryparts.h"
 #include "ui/dialogs/okcancel.h"
 #include <QCheckBox>
 #include <QDialogButtonBox>
@@ -82,16 +83,10 @@ TPageSeeF::TPageSeeF(const Printout &printout, QWidget *parent)
         fillRows->addRow(fillNames[i], m_fills[i] = colourList(m_before.colours));
     auto *lines = new QGroupBox("Linie tabeli");
     (new QHBoxLayout(lines))->addWidget(m_lines = colourList(m_before.colours));
-    auto *tables = new QWidget;
-    auto *tableColumn = new QVBoxLayout(tables);
-    tableColumn->addWidget(fills);
-    tableColumn->addWidget(lines);
-    tableColumn->addWidget(m_noGreys = new QCheckBox("&Bez odcieni szarości"));
-    tableColumn->addStretch();
 
     auto *tabs = new QTabWidget;
     tabs->addTab(page, "Ustawienia strony");
-    tabs->addTab(tables, "Tabele");
+    tabs->addTab(column({fills, lines, m_noGreys = new QCheckBox("&Bez odcieni szarości")}), "Tabele");
 
     auto *buttons = new OkCancel(*this);
     const QPushButton *defaults = buttons->addButton("Do&myślne", QDialogButtonBox::ResetRole);

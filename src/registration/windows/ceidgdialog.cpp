@@ -1,6 +1,7 @@
 #include "registration/windows/ceidgdialog.h"
 
 #include "base/errors.h"
+#include "base/mapped.h"
 #include "core/messages.h"
 #include "core/settings.h"
 #include "registration/registrants.h"
@@ -81,10 +82,7 @@ std::optional<Ceidg1Application> AskCeidg1(const Row &owner, QWidget *parent)
 
     QuestionPanel panel(ceidg1Questions());
     const std::vector<OwnedFirm> partnerships = PartnershipsOf(number);
-    QStringList names;
-    for (const OwnedFirm &partnership : partnerships)
-        names << partnership.name;
-    panel.setChoices("FirmComboBis", names);
+    panel.setChoices("FirmComboBis", mapped(partnerships, &OwnedFirm::name));
     panel.load(section, proposals(registrant));
     for (const char *text : {"edFirmaWniosekDotyczy", "edPKD1"})
         if (!panel.isAnswered(text))

@@ -1,5 +1,6 @@
 #include "reports/windows/statementcolumns.h"
 
+#include "base/mapped.h"
 #include "base/polish.h"
 #include "ui/controls/guarded.h"
 #include "ui/dialogs/columnsdialog.h"
@@ -58,9 +59,8 @@ void StatementColumns::setOwner(const GridWindow *owner)
 
 QStringList StatementColumns::fieldLabels() const
 {
-    QStringList labels;
-    for (const StatementField &offered : statementFields(*m_owner->dataset(), m_owner->ShowSystemColumns))
-        labels.append(offered.label);
+    QStringList labels =
+        mapped(statementFields(*m_owner->dataset(), m_owner->ShowSystemColumns), &StatementField::label);
     std::ranges::sort(labels, [](const QString &a, const QString &b) { return comparePolish(a, b) < 0; });
     return labels;
 }

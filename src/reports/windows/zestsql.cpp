@@ -199,8 +199,7 @@ void TfrmZestSQL::save()
         if (name.isEmpty())
             throw Error("Nieokreślona nazwa zestawienia");
         const QString before = savedSql(name);
-        if (!before.isEmpty() && before != sql
-            && ConfirmMsg("Zestawienie o takiej nazwie już istnieje. Nadpisać?") != Answer::Yes)
+        if (!before.isEmpty() && before != sql && !userAgrees("Zestawienie o takiej nazwie już istnieje. Nadpisać?"))
             throw AbortError();
         saveSql(name, sql);
         showNames(name);

@@ -108,9 +108,8 @@ bool WriteLetters(LetterKind kind, const SettlementItems &items, QWidget *parent
                                         : QString(" Pominięto %1, z odsetkami poniżej %2 zł.")
                                               .arg(QString::number(small), formatAmount(leastInterest()));
         if (letters.size() + size_t(small) > 1
-            && ConfirmMsg("Liczba pism do wystawienia: " + QString::number(letters.size()) + '.' + left
-                          + " Kontynuować?")
-                != Answer::Yes)
+            && !userAgrees("Liczba pism do wystawienia: " + QString::number(letters.size()) + '.' + left
+                           + " Kontynuować?"))
             throw AbortError();
         if (asksForMoney && asTheyAreNow(items) != asked) // while the user was asked
             throw Error(

@@ -14,11 +14,9 @@
 #include "ui/controls/calcedit.h"
 #include "ui/controls/dateedit.h"
 #include "ui/controls/guarded.h"
-#include "ui/controls/icons.h"
 #include "ui/dialogs/paneldialog.h"
 #include <QApplication>
 #include <QFormLayout>
-#include <QKeyEvent>
 #include <QLabel>
 #include <QMenu>
 #include <QPushButton>
@@ -72,8 +70,7 @@ bool TfrmRozrach::showSettled()
     RunQuery();
     if (Query.isEmpty())
         return false;
-    if (ConfirmMsg(QString(nothingUnsettled) + ". Pokazać zapłacone i skompensowane?", Buttons::YesNo, Answer::Yes)
-        != Answer::Yes)
+    if (!userAgrees(QString(nothingUnsettled) + ". Pokazać zapłacone i skompensowane?"))
         throw AbortError();
     return true;
 }
@@ -123,9 +120,8 @@ static std::optional<QDate> askCompensationDay(QDate lastDue, QWidget *parent)
     if (dialog.Execute() != PanelDialog::Ok)
         return {};
     if (lastDue > day->date()
-        && ConfirmMsg("Nie wszystkie wybrane płatności są już wymagalne (ostatni termin: " + formatDate(lastDue)
-                      + "). Przed terminem można je kompensować tylko za zgodą kontrahenta. Kontynuować?")
-            != Answer::Yes)
+        && !userAgrees("Nie wszystkie wybrane płatności są już wymagalne (ostatni termin: " + formatDate(lastDue)
+                       + "). Przed terminem można je kompensować tylko za zgodą kontrahenta. Kontynuować?"))
         return {};
     return day->date();
 }
@@ -233,8 +229,7 @@ public:
         IniSection = "RozrachWybor";
         OpenFirst = true;
         OffersSettled = false;
-        btnClose->setText("Wybierz");
-        btnClose->setIcon(themeIcon("dialog-ok-apply"));
+        LetChoose();
     }
     bool taken = false;
     std::optional<int> side; ///< that of who chooses; what the other one asks for shows with a minus
@@ -246,18 +241,6 @@ protected:
     }
     QStringList subject() const override { return {m_condition}; }
 
-    bool FormKeyDown(QKeyEvent &key) override
-    {
-        if (key.key() == Qt::Key_Escape) {
-            close();
-            return true;
-        }
-        if (isEnter(key) && !isSingleModifier(key)) {
-            btnCloseClick();
-            return true;
-        }
-        return TfrmRozrach::FormKeyDown(key);
-    }
     void btnCloseClick() override
     {
         if (tblU["Selekcja"].asInteger() == 1)

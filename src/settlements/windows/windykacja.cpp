@@ -64,10 +64,8 @@ TfrmWindykacja::TfrmWindykacja(QWidget *parent) : ItemsWindow(parent)
 
 void TfrmWindykacja::FormShow()
 {
-    QStringList groups;
-    for (const auto &[name] :
-         rowsOf<QString>(R"(SELECT "Nazwa" FROM )" + sqlNameOf("GRKONTR") + R"( ORDER BY "Nazwa","@I")"))
-        groups << name;
+    const QStringList groups =
+        listOf<QString>(R"(SELECT "Nazwa" FROM )" + sqlNameOf("GRKONTR") + R"( ORDER BY "Nazwa","@I")");
     UPanel->findChild<QzDBComboBox *>("Grupa")->SetItems(groups);
     m_contractor->setEnabled(Contractor == 0 && Entry == 0);
     BeginsWithDefaults = Contractor != 0 || Entry != 0;
@@ -167,10 +165,7 @@ SettlementItems TfrmWindykacja::itemsFor(LetterKind kind) const
     if (!payments.isEmpty() && !whole)
         return itemsOf(payments);
     const auto [among, keys] = keyCondition(R"("@I")", payments);
-    QList<int> contractors;
-    for (const auto &[contractor] :
-         rowsOf<int>(R"(SELECT DISTINCT "@IKontrah" FROM firm."PLATNOSC" WHERE )" + among, keys))
-        contractors << contractor;
+    QList<int> contractors = listOf<int>(R"(SELECT DISTINCT "@IKontrah" FROM firm."PLATNOSC" WHERE )" + among, keys);
     if (contractors.isEmpty())
         contractors << (Query.isEmpty() ? Contractor : Query["IKontrah"].asInteger());
     return settlementsOf(contractors);

@@ -258,7 +258,7 @@ void DeclarationsWindow::ToggleClosed()
     if (!hasRight(closing ? "Zamykanie" : "Otwieranie"))
         throw Error(QString("Należysz do grupy użytkowników, która nie ma prawa do %1.")
                         .arg(closing ? "zamykania" : "otwierania"));
-    if (!isUpToDate(closing) || ConfirmMsg(closing ? "Zamknąć deklarację?" : questionBeforeOpening()) != Answer::Yes)
+    if (!isUpToDate(closing) || !userAgrees(closing ? "Zamknąć deklarację?" : questionBeforeOpening()))
         return;
     if (closing)
         GoOnDespite(doubtsBeforeClosing());

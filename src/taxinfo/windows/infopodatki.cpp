@@ -235,8 +235,7 @@ void tellMissing(const Subjects &subjects, const TaxNote &note, bool onlyOne, Ou
             outcome.reasons << (count < subjects.listed ? told : subjects.more);
         if (onlyOne)
             WarningMsg(told);
-        else if (ShowCondWarning(CondMessage::MissingTaxNote, told + " Rezygnujesz z wydruku?", CondKind::Question)
-                 == Answer::Yes) {
+        else if (userAgrees(CondMessage::MissingTaxNote, told + " Rezygnujesz z wydruku?")) {
             outcome.givenUp = true;
             return;
         }

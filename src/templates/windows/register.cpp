@@ -1,5 +1,6 @@
 #include "templates/windows/register.h"
 
+#include "base/mapped.h"
 #include "data/documentkinds.h"
 #include "templates/documents.h"
 #include "templates/windows/definitions.h"
@@ -10,10 +11,7 @@
 
 static QStringList layoutCaptions(int document)
 {
-    QStringList captions;
-    for (const ListedLayout &layout : printMenuLayouts(document))
-        captions << layout.caption;
-    return captions;
+    return mapped(printMenuLayouts(document), &ListedLayout::caption);
 }
 
 static void printDocument(const Dataset *shown, int document, const QString &caption)

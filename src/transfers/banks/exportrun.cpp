@@ -61,11 +61,9 @@ BankFiles ExportTransfers(QzTable &transfers, const BankSystem &system, const Ex
     const bool again = std::ranges::any_of(
         rows, [](const Row &row) { return row["WP"].asString() == "P" && row["Wyeksportowany"].asBoolean(); });
     if (again
-        && ShowCondWarning(CondMessage::TransferredBefore,
-                           "Niektóre przelewy były już wcześniej eksportowane i zostaną pominięte w tym eksporcie. "
-                           "Kontynuować?",
-                           CondKind::Question)
-            != Answer::Yes)
+        && !userAgrees(CondMessage::TransferredBefore,
+                       "Niektóre przelewy były już wcześniej eksportowane i zostaną pominięte w tym eksporcie. "
+                       "Kontynuować?"))
         throw Error("Niektóre przelewy były już wcześniej eksportowane.");
 
     const PayerData payer = currentPayerData();

@@ -2,6 +2,7 @@
 
 #include "base/dates.h"
 #include "base/formats.h"
+#include "base/mapped.h"
 #include "base/plurals.h"
 #include "core/addressfields.h"
 #include "core/fieldhelpers.h"
@@ -143,14 +144,13 @@ private:
     {
         if (m_payable.payOn)
             followDate(); // Alt+O comes before the field tells of it
-        if (ConfirmMsg("Utworzyć przelewy?") != Answer::Yes)
+        if (!userAgrees("Utworzyć przelewy?"))
             throw AbortError();
         const QVariantList account = m_account->currentData().toList();
         m_payable.from = {account.value(0).toInt(), account.value(1).toString(), date()};
         if (m_payable.from.number.isEmpty()
-            && ConfirmMsg("Nieokreślony nr rachunku.\r\n\r\nRachunek firmy " + firmName()
-                          + " wpisuje się w oknie FIRMY, na zakładce Przelewy.\r\n\r\nKontynuować?")
-                != Answer::Yes)
+            && !userAgrees("Nieokreślony nr rachunku.\r\n\r\nRachunek firmy " + firmName()
+                           + " wpisuje się w oknie FIRMY, na zakładce Przelewy.\r\n\r\nKontynuować?"))
             throw AbortError();
         m_payable.firm = firm();
         m_payable.tax = m_pit->isChecked();
@@ -340,10 +340,7 @@ QList<PreparedPayment> withoutPrepared(const QList<TPrzelZwyklyRec> &transfers)
             << payment;
     }
     const auto texts = [](const QList<PreparedPayment> &payments, const auto &text) {
-        QStringList lines;
-        for (const PreparedPayment &payment : payments)
-            lines << text(payment);
-        return firstLines(lines);
+        return firstLines(mapped(payments, text));
     };
     const auto changes = [](const PreparedPayment &payment) {
         return payment.text(payment.earlier.total()) + " - do zapłaty jest teraz "
@@ -351,9 +348,8 @@ QList<PreparedPayment> withoutPrepared(const QList<TPrzelZwyklyRec> &transfers)
             + (payment.othersPaid().isEmpty() ? QString() : " dla " + payment.transfer.payeeName1);
     };
     if (!changed.isEmpty()
-        && ConfirmMsg("Dokumenty tych przelewów mają teraz inne kwoty lub kontrahentów:\r\n" + texts(changed, changes)
-                      + "\r\n\r\nPrzygotować przelewy na to, czego jeszcze nie wysłano do banku?")
-            == Answer::Yes) {
+        && userAgrees("Dokumenty tych przelewów mają teraz inne kwoty lub kontrahentów:\r\n" + texts(changed, changes)
+                      + "\r\n\r\nPrzygotować przelewy na to, czego jeszcze nie wysłano do banku?")) {
         for (PreparedPayment &payment : changed) {
             payment.transfer.amount = payment.difference().value_or(payment.transfer.toPay);
             payment.earlier = payment.earlier.waiting();

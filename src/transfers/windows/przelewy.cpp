@@ -58,10 +58,6 @@ TKPrzelewF::TKPrzelewF(QWidget *parent) : TLPRForm(parent), m_transfers(dataModu
     SetEntryLayout(rows);
     connect(m_entry, &TransferEntry::pageChanged, this, [this] { growToPage(); });
 
-    const auto before = Navigator->BeforeAction;
-    Navigator->BeforeAction = [before, this](TNavigateBtnX button) {
-        return before(button) || (button == nbxInsert && !prepareNew());
-    };
     m_export = AddButton(
         {.icon = "document-export", .hint = "Eksport do systemów bankowych", .click = [this] { dropExportMenu(); }});
     makeProperties();
@@ -159,9 +155,8 @@ bool TKPrzelewF::offerFirmCard()
     if (payer.name1.isEmpty() || payer.name1 == "Pełna nazwa i adres")
         missing += "\r\n-nieokreślona nazwa i adres firmy";
     if (missing.isEmpty()
-        || ConfirmMsg("Nie określiłeś danych własnej firmy niezbędnych do wystawienia przelewu:" + missing
-                      + "\r\n\r\nChcesz teraz wprowadzić te dane?")
-            != Answer::Yes)
+        || !userAgrees("Nie określiłeś danych własnej firmy niezbędnych do wystawienia przelewu:" + missing
+                       + "\r\n\r\nChcesz teraz wprowadzić te dane?"))
         return true;
     EditCurrentFirm();
     return false;

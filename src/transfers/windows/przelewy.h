@@ -31,11 +31,11 @@ protected:
     void WriteFormStatus() override;
     void BeforeCallStatus() override;
     void AfterCallStatus() override;
+    bool prepareNew() override;
+    bool chooseKind() override;
 
 private:
     void makeProperties();
-    bool prepareNew();
-    bool chooseKind();
     bool offerFirmCard();
 
     // Handing over (przelewy_actions.cpp)

@@ -151,7 +151,7 @@ void TKPrzelewF::changeHighlighted(const QString &where, const std::function<Col
 
 void TKPrzelewF::changePayer()
 {
-    if (ConfirmMsg("Zmienić numer rachunku zleceniodawcy wszystkim podświetlonym pozycjom?") != Answer::Yes)
+    if (!userAgrees("Zmienić numer rachunku zleceniodawcy wszystkim podświetlonym pozycjom?"))
         return;
     DM().LocateCurrentFirm(); // whose accounts the window shows
     const int account = pickIn<TBankAccountsF>(0, 0);
@@ -175,7 +175,7 @@ void TKPrzelewF::changePayer()
 
 void TKPrzelewF::changeDate()
 {
-    if (ConfirmMsg("Zmienić datę wszystkim podświetlonym pozycjom?") != Answer::Yes)
+    if (!userAgrees("Zmienić datę wszystkim podświetlonym pozycjom?"))
         return;
     QWidget panel;
     auto *rows = new QFormLayout(&panel);
@@ -289,9 +289,8 @@ void TKPrzelewF::printCollectiveOrder()
                                              {first["@IBankAccZlec"].asInteger()});
     const auto [number, name] = own.value_or(std::tuple(first["Nr rachunku zleceniodawcy"].asString(), QString()));
     const QString account = number + " (" + name + ')';
-    if (ConfirmMsg("Drukujesz zbiorcze polecenie przelewu do przelewów\r\nz dnia " + (*Table)["Data"].asString()
-                   + "\r\nz rachunku nr " + account)
-        != Answer::Yes)
+    if (!userAgrees("Drukujesz zbiorcze polecenie przelewu do przelewów\r\nz dnia " + (*Table)["Data"].asString()
+                    + "\r\nz rachunku nr " + account))
         return;
     askAboutWrongAccounts(orders);
     ShowPrintout(collectiveOrder(orders, account));

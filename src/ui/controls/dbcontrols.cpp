@@ -10,6 +10,7 @@
 #include <QButtonGroup>
 #include <QElapsedTimer>
 #include <QKeyEvent>
+#include <QLabel>
 #include <QRadioButton>
 
 QzDBEdit::QzDBEdit(QWidget *parent) : QLineEdit(parent), DBControl(static_cast<QWidget &>(*this))
@@ -32,6 +33,18 @@ QWidget *shownField(DataSource &source, const QString &field)
     edit->setObjectName(field);
     setControlReadOnly(*edit, true);
     return edit;
+}
+
+QWidget *shownFields(DataSource &source, const QList<std::pair<const char *, const char *>> &labelsAndFields)
+{
+    auto *line = new QWidget;
+    auto *row = new QHBoxLayout(line);
+    row->setContentsMargins({});
+    for (const auto &[label, field] : labelsAndFields) {
+        row->addWidget(new QLabel(label));
+        row->addWidget(shownField(source, field), 1);
+    }
+    return line;
 }
 
 QWidget *checkDigitsField(DataSource &source, const QString &field)

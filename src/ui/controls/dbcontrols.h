@@ -97,4 +97,6 @@ protected:
 
 /// A value on an entry page that is only looked at: it can be copied, but takes neither Tab nor typing.
 QWidget *shownField(DataSource &source, const QString &field);
+/// Several of them in a line, each behind its label.
+QWidget *shownFields(DataSource &source, const QList<std::pair<const char *, const char *>> &labelsAndFields);
 QWidget *checkDigitsField(DataSource &source, const QString &field); ///< such a one, beside a bank account

@@ -352,7 +352,7 @@ void TChangeColsDlg::chooseColor()
 
 void TChangeColsDlg::askDefaults()
 {
-    if (ConfirmMsg("Przywrócić ustawienia domyślne wszystkich kolumn i rozmiaru okna?") == Answer::Yes)
+    if (userAgrees("Przywrócić ustawienia domyślne wszystkich kolumn i rozmiaru okna?"))
         done(Defaults);
 }
 

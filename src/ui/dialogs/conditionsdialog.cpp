@@ -22,6 +22,7 @@
 #include <QPushButton>
 #include <QRadioButton>
 #include <QScopeGuard>
+#include <QScopedValueRollback>
 
 namespace {
 
@@ -257,8 +258,7 @@ void TQueryF::fill(const QList<FieldCondition> &conditions)
 {
     {
         const ControlsDisabled frozen(m_rows);
-        m_filling = true;
-        const auto filled = qScopeGuard([this] { m_filling = false; });
+        const QScopedValueRollback filling(m_filling, true);
         for (const Field *field : conditionFields(m_target, m_systemFields)) {
             m_rows.append();
             m_rows["Lp"] = m_rows.recordCount() + 1;
@@ -370,13 +370,12 @@ void TQueryF::showSql()
 void TQueryF::clearAll()
 {
     finishRow();
-    if (ConfirmMsg("Wyzerować wszystkie warunki i wartości?") != Answer::Yes)
+    if (!userAgrees("Wyzerować wszystkie warunki i wartości?"))
         return;
     {
         const ControlsDisabled frozen(m_rows);
         const Bookmark position = m_rows.bookmark();
-        m_filling = true;
-        const auto filled = qScopeGuard([this] { m_filling = false; });
+        const QScopedValueRollback filling(m_filling, true);
         for (m_rows.first(); !m_rows.eof(); m_rows.next()) {
             m_rows.edit();
             m_rows["Warunek"].clear();
@@ -461,7 +460,7 @@ void TQueryF::run(Result shown)
         : QString(command == GridMenus::Highlight ? "Podświetlić " : "Odświetlić ")
             + (some ? "znalezione" : "WSZYSTKIE") + " pozycje"
             + (only ? " i pokazać TYLKO PODŚWIETLONE?" : " i pokazać WSZYSTKIE?");
-    if (ConfirmMsg(question) != Answer::Yes)
+    if (!userAgrees(question))
         return;
     QzTable &table = *m_window->Table;
     if (command != GridMenus::Leave && table.findField("@P")) {

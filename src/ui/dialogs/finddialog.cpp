@@ -74,8 +74,7 @@ Found findRow(const Dataset &dataset, const SearchFor &search, bool again, const
     for (int i = near; i < most; ++i) {
         if (isFound(rowAt(i)))
             return {rowAt(i)};
-        progress.step();
-        if (progress.broken())
+        if (!progress.step())
             return {-1, true};
     }
     return {};

@@ -131,7 +131,7 @@ void saveHighlightDefinition(const QString &window, const QList<int> &ids)
         name += author;
     if (!table.Locate("FormName;Nazwa;UserId", {window, name, CurrentUserNumber()}))
         table.insert();
-    else if (ConfirmMsg("Definicja o podanej nazwie już istnieje. Nadpisać?") == Answer::Yes)
+    else if (userAgrees("Definicja o podanej nazwie już istnieje. Nadpisać?"))
         EditWithRetry(table);
     else
         return;

@@ -1,5 +1,6 @@
 #include "ui/files/exportfile.h"
 
+#include "base/mapped.h"
 #include "core/sharedfiles.h"
 #include "engine/table.h"
 #include "ui/controls/icons.h"
@@ -32,9 +33,6 @@ void ExportFileDialog::transfer()
 void exportDbf(GridWindow &window)
 {
     ExportFileDialog(window, "Eksport danych w formacie .DBF", "DBF", [&](const ExportFileDialog::Step &step) {
-        QStringList fields;
-        for (const GridColumn &column : window.grid().columns())
-            fields.append(column.field);
-        return dbfFile(*window.dataset(), fields, step);
+        return dbfFile(*window.dataset(), mapped(window.grid().columns(), &GridColumn::field), step);
     }).exec();
 }

@@ -209,7 +209,7 @@ int ImportDialog::importTogether(int first, int end)
         } catch (const Error &error) {
             Table.cancel();
             commit();
-            if (!read || ConfirmMsg("Wystąpił błąd: " + translateError(error).text + ". Kontynuować?") != Answer::Yes)
+            if (!read || !userAgrees("Wystąpił błąd: " + translateError(error).text + ". Kontynuować?"))
                 throw;
             return record + 1;
         }

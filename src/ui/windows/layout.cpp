@@ -95,7 +95,6 @@ WindowLayout readLayout(const IniFile &ini, const QString &section, const Window
                           value("Width", byDefault.bounds.width(), 0, screen.width()),
                           value("Height", byDefault.bounds.height(), 0, screen.height()));
     layout.screen = ini.readString(section, u"Screen", byDefault.screen);
-    layout.treeWidth = value("TWidth", byDefault.treeWidth, -1, 499);
     layout.searchField = ini.readString(section, u"SField", byDefault.searchField);
     layout.systemColumns = ini.readBool(section, u"ShowSysC", byDefault.systemColumns);
     layout.highlightedOnly = ini.readBool(section, u"ShowH", byDefault.highlightedOnly);
@@ -118,7 +117,6 @@ void writeChangedLayout(IniFile &ini, const QString &section, const WindowLayout
     write("Width", now.bounds.width(), before.bounds.width());
     write("Height", now.bounds.height(), before.bounds.height());
     write("Screen", now.screen, before.screen);
-    write("TWidth", now.treeWidth, before.treeWidth);
     write("SField", now.searchField, before.searchField);
     write("ShowSysC", now.systemColumns, before.systemColumns);
     write("ShowH", now.highlightedOnly, before.highlightedOnly);
@@ -136,7 +134,7 @@ void writeLayout(IniFile &ini, const QString &section, const WindowLayout &layou
     ini.write(section, u"Width", layout.bounds.width());
     ini.write(section, u"Height", layout.bounds.height());
     ini.write(section, u"Screen", layout.screen);
-    ini.write(section, u"TWidth", layout.treeWidth);
+    ini.write(section, u"TWidth", 0); // of a tree beside the list, which no window has
     ini.write(section, u"SField", layout.searchField);
     ini.write(section, u"ShowSysC", layout.systemColumns);
     ini.write(section, u"ShowH", layout.highlightedOnly);

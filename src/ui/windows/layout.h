@@ -10,7 +10,6 @@ class QScreen;
 struct WindowLayout {
     QRect bounds; ///< place and size of the window
     QString screen; ///< on which the user put it there: "1366x768"; at 0,0 without one nobody has placed it yet
-    int treeWidth = 0;
     QString searchField;
     bool systemColumns = false;
     bool highlightedOnly = false;

@@ -1,5 +1,7 @@
 #include "ui/windows/newcolumns.h"
 
+#include "base/mapped.h"
+
 static constexpr QStringView key = u"CBuilt";
 
 static int placeOf(const QList<GridColumn> &columns, const QString &field)
@@ -12,10 +14,7 @@ static int placeOf(const QList<GridColumn> &columns, const QString &field)
 
 void noteBuiltColumns(IniFile &ini, const QString &section, const QList<GridColumn> &built)
 {
-    QStringList fields;
-    for (const GridColumn &column : built)
-        fields.append(column.field);
-    ini.write(section, key, fields.join(u';'));
+    ini.write(section, key, mapped(built, &GridColumn::field).join(u';'));
 }
 
 void writeWithNote(IniStore &store, const QString &section, const WindowLayout &layout, const QList<GridColumn> &built)

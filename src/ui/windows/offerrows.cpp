@@ -15,7 +15,7 @@ QString columnTypedInto(const QzTable &dictionary, const QString &shown)
 
 int AddToDictionary(QzTable &dictionary, const QString &field, const QString &text)
 {
-    if (ConfirmMsg("Dopisać \"" + text + "\" do okna " + dictionary.OutTableName() + "?") != Answer::Yes)
+    if (!userAgrees("Dopisać \"" + text + "\" do okna " + dictionary.OutTableName() + "?"))
         return 0;
     if (program().applyTableRights)
         program().applyTableRights(dictionary);

@@ -122,6 +122,8 @@ protected:
     virtual void AfterHighlightsChanged() { } ///< many at once
 
     virtual void btnCloseClick(); ///< closes; a modal window ends with Cancel
+    /// Rows are chosen for another window: Enter and the button take them by `btnCloseClick`, Esc leaves without.
+    void LetChoose();
     virtual void HideTabs(); ///< leaves the list only; a window with more pages shows their tabs
     void ShowTab(Page page);
     virtual void UpdateCaption(); ///< " - TYLKO PODŚWIETLONE"
@@ -176,6 +178,7 @@ private:
     QFormLayout *m_properties = nullptr;
 
     std::unique_ptr<WindowLayout> m_design; ///< as the window was built; null until it shows first
+    bool m_isChoosing = false;
     bool m_columnsBroken = false; ///< a stored column has no field any more: the next show takes the default layout
     int m_endedBy = 0; ///< the arrow that marked the first or last row and couldn't go on
     int m_listener = 0;

@@ -1,6 +1,7 @@
 #include "core/program.h"
 #include "ui/controls/controllooks.h"
 #include "ui/controls/guarded.h"
+#include "ui/controls/icons.h"
 #include "ui/windows/gridmenus.h"
 #include "ui/windows/queryform.h"
 #include <QAction>
@@ -18,8 +19,20 @@ static bool holds(const QKeyEvent &key, Qt::KeyboardModifiers modifiers)
 
 // --- Keys of the window ----------------------------------------------------------------------------------------------
 
+void T_frmQueryForm::LetChoose()
+{
+    m_isChoosing = true;
+    btnClose->setText("Wybierz");
+    btnClose->setIcon(themeIcon("dialog-ok-apply"));
+}
+
 bool T_frmQueryForm::FormKeyDown(QKeyEvent &key)
 {
+    const bool leaves = key.key() == Qt::Key_Escape;
+    if (m_isChoosing && (leaves || (isEnter(key) && !isSingleModifier(key)))) {
+        leaves ? void(close()) : btnCloseClick();
+        return true;
+    }
     if (GridWindow::FormKeyDown(key) || layoutKey(key) || pageKey(key) || highlightKey(key))
         return true;
     const bool plain = !isSingleModifier(key);

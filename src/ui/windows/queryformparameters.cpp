@@ -182,7 +182,7 @@ void T_frmQueryForm::filterDialog()
     QPushButton *defaults = dialog.addButton("Do&myślne");
     defaults->setToolTip("Ustaw domyślny filtr");
     connect(defaults, &QPushButton::clicked, &dialog, [&] {
-        if (ConfirmMsg("Przywrócić domyślne ustawienia parametrów?") == Answer::Yes)
+        if (userAgrees("Przywrócić domyślne ustawienia parametrów?"))
             DefaultParameters();
         dialog.okButton->click();
     });

@@ -22,7 +22,6 @@
 #include <QFormLayout>
 #include <QPointer>
 #include <QPushButton>
-#include <QSplitter>
 #include <QTabWidget>
 #include <QToolBar>
 
@@ -96,9 +95,7 @@ void TLForm::makeParts()
     auto *list = new QVBoxLayout(ListPanel);
     list->setContentsMargins({});
     list->setSpacing(0);
-    m_splitter = new QSplitter;
-    m_splitter->addWidget(LGrid);
-    list->addWidget(m_splitter, 1);
+    list->addWidget(LGrid, 1);
     m_sums = new class SumsRow(*LGrid);
     list->addWidget(m_sums);
     MainPage = new QTabWidget;
@@ -132,13 +129,6 @@ void TLForm::makeParts()
 void TLForm::AddProperty(const QString &label, QWidget *control)
 {
     m_properties->addRow(label, control);
-}
-
-void TLForm::SetMainTree(QWidget *tree, int width)
-{
-    m_splitter->insertWidget(0, tree);
-    m_splitter->setStretchFactor(1, 1);
-    m_splitter->setSizes({width, std::max(this->width() - width, 200)});
 }
 
 // --- Showing ---------------------------------------------------------------------------------------------------------
@@ -281,9 +271,8 @@ void TLForm::FormClose()
     Table->Window = nullptr;
     Table->RightsEnforced = false;
     Table->ApplyFilterParts(QzTable::WindowPart | QzTable::RightsPart);
-    if (!Table->active())
-        return;
-    Table->StoreCurrentId();
+    if (Table->active())
+        Table->StoreCurrentId();
 }
 
 // --- Pages -----------------------------------------------------------------------------------------------------------

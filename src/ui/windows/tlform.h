@@ -13,7 +13,6 @@ class QComboBox;
 class QFormLayout;
 class QMenu;
 class QPushButton;
-class QSplitter;
 class QTabWidget;
 class QToolBar;
 class StatusPanels;
@@ -109,8 +108,6 @@ public:
     StatusPanels *StatusBar; ///< panels 0 to 4 are the window's own
     QAction *AddButton(const ExtraButton &button);
     void AddProperty(const QString &label, QWidget *control);
-    /// A widget at the left of the list, such as a tree of groups.
-    void SetMainTree(QWidget *tree, int width);
 
     // --- Showing
     void ShowWindow(); ///< beside others
@@ -165,6 +162,9 @@ protected:
 
     // --- What the table says; a veto is `table.Veto()`
     void tableMessage(QzTable &table, TableMessage message) override;
+    /// Before a new row: asks for its kind. False: none was chosen.
+    virtual bool chooseKind() { return true; }
+    virtual bool prepareNew() { return Table->FillFromBuffer || chooseKind(); } ///< a copy keeps its kind
     virtual void BeforeInsert() { } ///< after the question about the period
     /// Before a row is stored: lifts those properties that would hide it, and answers whether there were any. Then the
     /// list is filtered anew and stands on the stored row.
@@ -256,7 +256,6 @@ private:
     void showCounts();
 
     QToolBar *m_toolbar = nullptr;
-    QSplitter *m_splitter = nullptr;
     QFormLayout *m_properties = nullptr;
     QComboBox *m_index = nullptr;
     PeriodBox *m_period = nullptr;

@@ -43,7 +43,7 @@ void TLForm::makeToolbar()
         else if (button == nbxPost)
             PostWithFieldCheck(*Table);
         else
-            return button == nbxInsert && (!CanInsert || Table->isEditing());
+            return button == nbxInsert && (!CanInsert || Table->isEditing() || !prepareNew());
         return true;
     };
     m_toolbar->addWidget(Navigator);

@@ -4,7 +4,6 @@
 #include "ui/windows/tlform.h"
 #include <QHeaderView>
 #include <QScreen>
-#include <QSplitter>
 #include <QStyle>
 
 // The list window: each user's layout, and the one that everybody starts with.
@@ -13,7 +12,6 @@ WindowLayout TLForm::layoutNow() const
 {
     WindowLayout layout;
     notePlace(layout);
-    layout.treeWidth = m_splitter->count() > 1 ? m_splitter->sizes().value(0) : 0;
     layout.searchField = SearchField;
     layout.systemColumns = ShowSystemColumns;
     layout.highlightedOnly = Table && Table->HighlightedOnly();
@@ -24,8 +22,6 @@ WindowLayout TLForm::layoutNow() const
 void TLForm::applyLayout(const WindowLayout &layout)
 {
     place(layout);
-    if (m_splitter->count() > 1 && layout.treeWidth > 0)
-        m_splitter->setSizes({layout.treeWidth, std::max(layout.bounds.width() - layout.treeWidth, 0)});
     SearchField = layout.searchField;
     ShowSystemColumns = layout.systemColumns;
     ShowHighlightedOnly(layout.highlightedOnly);

@@ -1,4 +1,5 @@
 #include "base/formats.h"
+#include "base/mapped.h"
 #include "base/polish.h"
 #include "core/beingtyped.h"
 #include "core/messages.h"
@@ -192,7 +193,7 @@ void TLForm::StLocBtnClick()
     dialog.ListsCanBeEmpty = true;
     dialog.onOk = [this] { m_period->period(); }; // a wrong date keeps it open
     connect(dialog.addButton("Do&myślne"), &QPushButton::clicked, &dialog, [&dialog] {
-        if (ConfirmMsg("Na pewno przywrócić domyślne ustawienia parametrów?") == Answer::Yes)
+        if (userAgrees("Na pewno przywrócić domyślne ustawienia parametrów?"))
             dialog.done(PanelDialog::Defaults);
     });
     switch (dialog.Execute()) {
@@ -315,9 +316,7 @@ void TLForm::ToggleSums()
     if (m_sums->isVisible())
         return HideSums();
     Table->RefreshKeepPosition();
-    QStringList fields;
-    for (const GridColumn &column : LGrid->columns())
-        fields.append(column.field);
+    const QStringList fields = mapped(LGrid->columns(), &GridColumn::field);
     RowSums = sumRows(*Table, fields);
     QHash<QString, QString> texts;
     for (const QString &name : fields)

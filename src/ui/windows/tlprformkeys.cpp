@@ -406,7 +406,7 @@ void TLPRForm::BtnCenterClick()
 /// Without the present version the one before it becomes the present one.
 void TLPRForm::BtnDelClick()
 {
-    if (HistoryTable->recordCount() < 2 || ConfirmMsg("Usunąć tę pozycję z historii zmian?") != Answer::Yes)
+    if (HistoryTable->recordCount() < 2 || !userAgrees("Usunąć tę pozycję z historii zmian?"))
         return;
     const bool typing = Table->isEditing();
     if (!typing)

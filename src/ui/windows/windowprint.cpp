@@ -10,7 +10,7 @@
 
 void printWindow(QWidget &window, const QString &what)
 {
-    if (ConfirmMsg("Zostanie wydrukowane " + what + " na domyślnej drukarce. Kontynuować?") != Answer::Yes)
+    if (!userAgrees("Zostanie wydrukowane " + what + " na domyślnej drukarce. Kontynuować?"))
         return;
     const QPrinterInfo byDefault = QPrinterInfo::defaultPrinter();
     if (byDefault.isNull())

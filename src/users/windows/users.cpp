@@ -92,7 +92,7 @@ void TUserF::FollowRow()
 void TUserF::disconnectUser()
 {
     const int user = (*Table)["@I"].asInteger();
-    if (ConfirmMsg("Odłączyć użytkownika " + (*Table)["Nazwa"].asString() + "?") != Answer::Yes)
+    if (!userAgrees("Odłączyć użytkownika " + (*Table)["Nazwa"].asString() + "?"))
         return;
     refreshMarks();
     if ((*Table)["@I"].asInteger() == user && (*Table)["@InUse"].asBoolean())

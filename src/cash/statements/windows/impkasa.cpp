@@ -1,6 +1,7 @@
 #include "cash/statements/windows/impkasa.h"
 
 #include "base/files.h"
+#include "base/mapped.h"
 #include "base/plurals.h"
 #include "base/polish.h"
 #include "cash/dtmkasa.h"
@@ -86,9 +87,8 @@ void TfrmImpKasa::preview()
     if (fileName().isEmpty())
         throw Error("Nieokreślony plik źródłowy");
     const QByteArray bytes = readFile(findPath(fileName()));
-    QStringList lines;
-    for (const FileLine &line : linesOf(bytes, readsReports() ? CodePage::Win1250 : lettersOf(m_system, bytes)))
-        lines << line.text;
+    const QStringList lines =
+        mapped(linesOf(bytes, readsReports() ? CodePage::Win1250 : lettersOf(m_system, bytes)), &FileLine::text);
     showText(fileName(), lines, this);
 }
 

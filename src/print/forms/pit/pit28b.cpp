@@ -107,8 +107,7 @@ void PrintPit28B(Printout &printout, const Declaration &print)
     const int count = print.WithData() ? print.row["Il_pit28B"].asInteger() : 1;
     Progress progress(2, count, "Przygotowanie dokumentów", "Przygotowanie");
     for (int attachment = 1; attachment <= count; ++attachment) {
-        progress.step();
-        if (progress.broken())
+        if (!progress.step())
             break;
         const int document = printout.addDocument();
         writePage(printout, document, 1, print);

@@ -264,8 +264,7 @@ void printAttachments(Printout &printout, const Declaration &print)
     Progress progress(5, count, "Przygotowanie dokumentów", "Przygotowanie");
     for (const EuTransaction kind : kinds)
         for (int number = 1; number <= vatUeAttachments(print, kind); ++number) {
-            progress.step();
-            if (progress.broken())
+            if (!progress.step())
                 return; // what is written can be looked at
             const int document = printout.addDocument(QString("załącznik %1 %2").arg(number).arg(attachmentForm(kind)));
             writeAttachment(printout, document, print, kind, number);
