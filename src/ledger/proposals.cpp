@@ -127,7 +127,8 @@ struct Completing {
                              hasEvent ? around.event.vatMode : std::nullopt};
         const bool isFollowing = typed == TypedField::Kind || e.vatMode == e.proposedVatMode
             || std::ranges::find(own, proposed) != own.end() || (typed == TypedField::Corrected && isOfMethod())
-            || ((typed == TypedField::Entered || proposed != e.proposedVatMode) && isMovedFromItsWay());
+            || ((typed == TypedField::Entered || e.day() != e.dayBefore || proposed != e.proposedVatMode)
+                && isMovedFromItsWay());
         if (typed == TypedField::Kind || typed == TypedField::Corrected
             || std::ranges::any_of(own, [this](auto way) { return way && isVatModeOffered(*way, e.kind, {}); }))
             e.chosenVatMode = -1;

@@ -221,6 +221,27 @@ TEST_F(VatWays, AChosenWayComesBackUnlessSomethingElseDecidedSince)
         }
 }
 
+/// Whichever date says on which day it was.
+TEST_F(VatWays, AChosenWayFollowsTheDayOfTheSale)
+{
+    const AgreeingUser agreeing;
+    const QDate june(2014, 6, 20), july(2014, 7, 20);
+    changeMethod(Method::Accrual, Method::CashAndAccrual, {2014, 7, 1});
+    for (const char *date : {"Data wpisu", "Data wystawienia", "Data sprzedazy"}) {
+        begin(Sale, july);
+        addPosition("Netto", 100);
+        entries["Sposob rozlicz. vat"] = 14;
+        for (const auto &[day, expected] : {std::pair{june, 15}, {july.addDays(-1), 14}, {june, 15}}) {
+            entries[date] = day;
+            EXPECT_EQ(way(), expected) << date;
+        }
+        entries.post();
+        EXPECT_EQ(database().value(R"(SELECT "Data Vat" FROM firm."KSIEGVAT" ORDER BY "@I" DESC)").toDate(), june)
+            << date;
+    }
+    user.take();
+}
+
 /// Else its VAT would wait for the day of the slip.
 TEST_F(VatWays, AWayWithATypedDateDoesntComeBackWithoutIt)
 {

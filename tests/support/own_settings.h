@@ -3,8 +3,8 @@
 #include <QDir>
 #include <QTemporaryDir>
 
-/// Tests leave the settings of whoever runs them alone: an empty folder takes the place of ~/.config, and what they
-/// leave among temporary files goes with it. It is the time of Poland for them.
+/// Tests leave the settings and documents of whoever runs them alone: an empty folder takes the place of ~/.config, and
+/// what they leave in Documents and among temporary files goes with it. It is the time of Poland for them.
 class OwnSettings {
 public:
     OwnSettings()
@@ -13,6 +13,9 @@ public:
         QDir().mkdir(m_folder.filePath("tmp"));
         for (const QString &open : {m_folder.path(), m_folder.filePath("tmp")}) // some tests ask as another user
             QFile::setPermissions(open, QFile::Permissions(0x7777));
+        QFile places(m_folder.filePath("user-dirs.dirs"));
+        places.open(QIODevice::WriteOnly);
+        places.write("XDG_DOCUMENTS_DIR=\"" + m_folder.filePath("tmp").toUtf8() + "\"\n");
         qputenv("TMPDIR", m_folder.filePath("tmp").toUtf8());
         qputenv("TZ", "Europe/Warsaw");
     }
