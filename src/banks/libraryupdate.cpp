@@ -72,7 +72,7 @@ bool agrees(CondMessage message, const QString &question)
 
 Update bankUpdate(const QList<LibraryBank> &library)
 {
-    const Keys used = banksInUse();
+    const Keys used = keysInUse("BANK");
     Update update;
     QHash<QString, std::pair<int, QString>> known; // key and name, by number
     for (const auto &[id, number, name] :
@@ -148,7 +148,7 @@ KnownOffice takeOffice(QList<KnownOffice> &known, QString KnownOffice::*by, cons
 
 Update officeUpdate(const QList<LibraryOffice> &library)
 {
-    const Keys used = taxOfficesInUse();
+    const Keys used = keysInUse("URZSKARB");
     QList<KnownOffice> known;
     for (const auto &[id, code, name, cit, vat, pit, others] :
          rowsOf<int, QString, QString, QString, QString, QString, QString>(
