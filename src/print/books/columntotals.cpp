@@ -146,11 +146,8 @@ public:
     {
         m_page.line("<TR>");
         for (const Html &name : names)
-            m_page.cell({.css = "stylLT",
-                         .align = sum || m_before == 1 ? "right" : "left",
-                         .valign = "top",
-                         .bg = FixedBgWhite},
-                        valueText(sum ? Html("<B>") + name + "</B>" : name));
+            valueCell(m_page, "stylLT", sum || m_before == 1 ? "right" : "left",
+                      sum ? Html("<B>") + name + "</B>" : name);
         for (const ShownColumn &column : m_columns)
             amount("stylLT", amountHtml(totals.of(column)), sum);
         Currency all;
