@@ -50,8 +50,6 @@ QString TaxOfficeAccount(OfficeAccount kind)
     return DM().UrzSkarbT[officeAccounts[int(kind)]].asString();
 }
 
-namespace {
-
 /// In every folder that has tables with such references: the dictionary belongs to all firms.
 QSet<int> keysInUse(const QString &dictionary)
 {
@@ -66,18 +64,6 @@ QSet<int> keysInUse(const QString &dictionary)
     return used;
 }
 
-} // namespace
-
-QSet<int> banksInUse()
-{
-    return keysInUse("BANK");
-}
-
-QSet<int> taxOfficesInUse()
-{
-    return keysInUse("URZSKARB");
-}
-
 TdtmBanks::TdtmBanks() : DataModule("dtmBanks")
 {
     QzTable &banks = DM().BankT;
@@ -86,7 +72,7 @@ TdtmBanks::TdtmBanks() : DataModule("dtmBanks")
             throw Error("Nr banku musi się składać z ośmiu cyfr");
     };
     banks.on.beforeDelete += [&banks] { // the use counter has refused for all others; contractors aren't counted
-        if (banksInUse().contains(banks["@I"].asInteger()))
+        if (keysInUse("BANK").contains(banks["@I"].asInteger()))
             throw Error("Tej pozycji nie można usunąć, gdyż jest ona używana w oknie KONTRAHENCI.");
     };
     bindAccounts();

@@ -47,9 +47,8 @@ bool FindOwnBankAccount(const Dataset &transfer); ///< the same for the account 
 QString BankAccPrintSection(); ///< where the print settings of the account's transfers are kept
 bool HasBankAccountMarker(); ///< whether documents name an account of the contractor: a file in the database says so
 
-/// The keys that any firm of the installation names.
-QSet<int> banksInUse();
-QSet<int> taxOfficesInUse();
+/// The keys of a dictionary, BANK or URZSKARB, that any firm of the installation names.
+QSet<int> keysInUse(const QString &dictionary);
 
 /// What the user chooses from: the banking systems that transfers are exported to, and that statements come from.
 QStringList BankSystemNames();

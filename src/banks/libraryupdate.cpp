@@ -67,7 +67,7 @@ void apply(const Update &update, QzTable &shown, const QString &message)
 
 Update bankUpdate(const QList<LibraryBank> &library)
 {
-    const Keys used = banksInUse();
+    const Keys used = keysInUse("BANK");
     Update update;
     QHash<QString, std::pair<int, QString>> known; // key and name, by number
     for (const auto &[id, number, name] :
@@ -143,7 +143,7 @@ KnownOffice takeOffice(QList<KnownOffice> &known, QString KnownOffice::*by, cons
 
 Update officeUpdate(const QList<LibraryOffice> &library)
 {
-    const Keys used = taxOfficesInUse();
+    const Keys used = keysInUse("URZSKARB");
     QList<KnownOffice> known;
     for (const auto &[id, code, name, cit, vat, pit, others] :
          rowsOf<int, QString, QString, QString, QString, QString, QString>(

@@ -45,11 +45,6 @@ QString newData()
     return inDatabase(newFolderName);
 }
 
-QString oldData()
-{
-    return inDatabase(oldFolderName);
-}
-
 QString planFile()
 {
     return workFolder() + "/plan.json";
@@ -133,7 +128,7 @@ void takeBack(Plan plan)
             folders << name.section(u'/', 0, 0);
     plan.coming.removeIf([](const QString &name) { return isThere(newData() + '/' + name); });
     moveAll(plan.coming, {}, newFolderName);
-    plan.leaving.removeIf([](const QString &name) { return !isThere(oldData() + '/' + name); });
+    plan.leaving.removeIf([](const QString &name) { return !isThere(inDatabase(oldFolderName) + '/' + name); });
     moveAll(plan.leaving, oldFolderName, {});
     const HeldFolder root(database().root());
     for (const QString &folder : folders) { // that of a new firm has nothing but the lock by which this is alone

@@ -1,7 +1,7 @@
 #include "engine/catalogue.h"
 
 #include "base/errors.h"
-#include "base/polish.h"
+#include "engine/lookups.h"
 #include "engine/rowrules.h"
 #include <QDir>
 #include <QFile>
@@ -100,9 +100,7 @@ const ColumnDef *TableDef::column(const QString &name) const
 
 const IndexDef *TableDef::index(const QString &name) const
 {
-    const auto found = std::find_if(indexes.begin(), indexes.end(),
-                                    [&](const IndexDef &index) { return samePolishText(index.name, name.trimmed()); });
-    return found == indexes.end() ? nullptr : &*found;
+    return findNamed(indexes, name.trimmed());
 }
 
 static QStringList ownTexts()

@@ -274,20 +274,13 @@ Condition namesRow(Database &database, const QString &folder, const TableDef &fr
             where.values};
 }
 
-const LookupDef *findLookup(const TableDef &table, const QString &name)
-{
-    const auto found =
-        std::ranges::find_if(table.lookups, [&](const LookupDef &one) { return samePolishText(one.name, name); });
-    return found == table.lookups.end() ? nullptr : &*found;
-}
-
 /// `names`, a condition on "%1", for the column of a table, which can be looked up itself.
 std::optional<Condition> isAmong(Database &database, const QString &folder, const TableDef &table,
                                  const QString &column, Condition names)
 {
     if (table.column(column))
         return Condition{names.sql.replace(QLatin1String("%1"), quotedName(column)), names.values};
-    const LookupDef *lookup = findLookup(table, column);
+    const LookupDef *lookup = findNamed(table.lookups, column);
     const TableDef *from = lookup ? Catalogue::instance().find(lookup->from) : nullptr;
     const QString place = from ? folderSeenFrom(database, folder, *from) : QString();
     const auto there = place.isEmpty() ? std::nullopt : isAmong(database, place, *from, lookup->result, names);
@@ -315,7 +308,7 @@ std::optional<Condition> SearchedText::inOneOf(Database &database, const QString
     return anyOf(names, [&](const QString &name) -> std::optional<Condition> {
         if (const ColumnDef *column = table.column(name.trimmed()))
             return inValue(quotedName(column->name), column->type);
-        const LookupDef *lookup = findLookup(table, name.trimmed());
+        const LookupDef *lookup = findNamed(table.lookups, name.trimmed());
         return lookup ? inLookup(database, folder, table, *lookup) : std::nullopt;
     });
 }

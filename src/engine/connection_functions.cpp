@@ -165,18 +165,12 @@ void sumResult(sqlite3_context *context)
         sqlite3_result_double(context, sum.total());
 }
 
-/// In ten-thousandths; nothing is 0.
-qint64 rawAmount(sqlite3_value *value)
-{
-    return std::llround(sqlite3_value_double(value) * double(Currency::scale));
-}
-
 /// trim_scale(amount): without zeros at its end, "1234.5". Servers know it by themselves.
 void trimScale(sqlite3_context *context, int, Values values)
 {
     if (sqlite3_value_type(values[0]) == SQLITE_NULL)
         return;
-    const qint64 raw = rawAmount(values[0]);
+    const qint64 raw = std::llround(sqlite3_value_double(values[0]) * double(Currency::scale));
     const auto size = quint64(std::abs(raw));
     std::array<char, 30> text{'-'};
     char *end = std::to_chars(text.data() + 1, text.data() + text.size(), size / Currency::scale).ptr;

@@ -1,6 +1,5 @@
 #include "engine/lookups.h"
 
-#include "base/polish.h"
 #include "engine/database_p.h"
 
 QString folderSeenFrom(Database &database, const QString &folder, const TableDef &table)
@@ -11,13 +10,6 @@ QString folderSeenFrom(Database &database, const QString &folder, const TableDef
     const QString current = database.folderOf(table.name);
     const bool inMemory = folder.isEmpty(); // such a row belongs to no firm, and sees the current one
     return fromFirm && !inMemory && current != database.installationFolder() ? folder : current;
-}
-
-static const LookupDef *lookupOf(const TableDef &table, const QString &name)
-{
-    const auto found = std::find_if(table.lookups.begin(), table.lookups.end(),
-                                    [&](const LookupDef &one) { return samePolishText(one.name, name); });
-    return found == table.lookups.end() ? nullptr : &*found;
 }
 
 /// A lookup for each text that this one shows; nothing when it shows one field.
@@ -41,11 +33,9 @@ const ColumnDef *lookupResult(const LookupDef &lookup)
         return nullptr;
     if (const ColumnDef *column = from->column(lookup.result))
         return column;
-    if (const LookupDef *next = lookupOf(*from, lookup.result))
+    if (const LookupDef *next = findNamed(from->lookups, lookup.result))
         return lookupResult(*next);
-    const auto calculated = std::find_if(from->calculated.begin(), from->calculated.end(),
-                                         [&](const ColumnDef &one) { return samePolishText(one.name, lookup.result); });
-    return calculated == from->calculated.end() ? nullptr : &*calculated;
+    return findNamed(from->calculated, lookup.result);
 }
 
 QHash<int, QVariant> lookUpAll(Database &database, const QString &folder, const LookupDef &lookup,
@@ -60,7 +50,7 @@ QHash<int, QVariant> lookUpAll(Database &database, const QString &folder, const 
     }
     const TableDef *from = Catalogue::instance().find(lookup.from);
     const QString place = from ? folderSeenFrom(database, folder, *from) : QString();
-    const LookupDef *next = from ? lookupOf(*from, lookup.result) : nullptr;
+    const LookupDef *next = from ? findNamed(from->lookups, lookup.result) : nullptr;
     const ColumnDef *column = from ? from->column(next ? next->key : lookup.result) : nullptr;
     if (place.isEmpty() || !column || keys.isEmpty())
         return {};
@@ -99,7 +89,7 @@ QStringList lookedUpSql(Database &database, const QString &folder, const LookupD
     }
     const TableDef *from = Catalogue::instance().find(lookup.from);
     const QString place = from ? folderSeenFrom(database, folder, *from) : QString();
-    const LookupDef *next = from ? lookupOf(*from, lookup.result) : nullptr;
+    const LookupDef *next = from ? findNamed(from->lookups, lookup.result) : nullptr;
     const ColumnDef *column = from ? from->column(next ? next->key : lookup.result) : nullptr;
     if (place.isEmpty() || !column) // it shows nothing, or what its owner calculates
         return {onlyToCompare ? key : QStringLiteral("NULL")};
@@ -127,7 +117,7 @@ QVariant lookUp(Database &database, const QString &folder, const LookupDef &look
     const QString place = folderSeenFrom(database, folder, *from);
     if (place.isEmpty())
         return {};
-    const LookupDef *next = lookupOf(*from, lookup.result);
+    const LookupDef *next = findNamed(from->lookups, lookup.result);
     const ColumnDef *column = from->column(next ? next->key : lookup.result);
     if (!column)
         return {};

@@ -1,10 +1,20 @@
 #pragma once
 
+#include "base/polish.h"
 #include "engine/catalogue.h"
 #include <QSet>
 #include <QVariant>
+#include <algorithm>
 
 class Database;
+
+/// The one of these columns, indexes or lookups that is called so, in any case, Polish letters included; null when none
+/// is.
+template <typename Def> const Def *findNamed(const QList<Def> &all, const QString &name)
+{
+    const auto found = std::ranges::find_if(all, [&](const Def &one) { return samePolishText(one.name, name); });
+    return found == all.end() ? nullptr : &*found;
+}
 
 /// The folder in which a table of `folder` finds the rows of `table`.
 QString folderSeenFrom(Database &database, const QString &folder, const TableDef &table);

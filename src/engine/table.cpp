@@ -326,9 +326,8 @@ void Table::setIndexName(const QString &name)
     if (samePolishText(wanted, m_t->indexName) && m_t->orderFields.isEmpty())
         return;
     const QList<IndexDef> known = indexes();
-    const auto index =
-        std::find_if(known.begin(), known.end(), [&](const IndexDef &one) { return samePolishText(one.name, wanted); });
-    if (index == known.end())
+    const IndexDef *index = findNamed(known, wanted);
+    if (!index)
         throw SystemError(ErrorKind::General, QStringLiteral("Index does not exist\r\nIndex: ") + wanted);
     finishEdit();
     m_t->indexName = index->name;

@@ -1,6 +1,6 @@
 #include "engine/table_p.h"
 
-#include "base/polish.h"
+#include "engine/lookups.h"
 #include "engine/rowrules.h"
 #include <QRegularExpression>
 #include <cmath>
@@ -12,9 +12,7 @@ const ColumnDef *Table::Private::column(const QString &name) const
 {
     if (definition)
         return definition->column(name);
-    const auto found = std::find_if(columns.begin(), columns.end(),
-                                    [&](const ColumnDef &one) { return samePolishText(one.name, name.trimmed()); });
-    return found == columns.end() ? nullptr : &*found;
+    return findNamed(columns, name.trimmed());
 }
 
 /// The catalogue's columns, or those that the file declares.
@@ -46,9 +44,7 @@ const IndexDef *Table::Private::index(const QString &name) const
         return nullptr;
     if (const IndexDef *known = definition ? definition->index(name) : nullptr)
         return known;
-    const auto added = std::find_if(addedIndexes.begin(), addedIndexes.end(),
-                                    [&](const IndexDef &one) { return samePolishText(one.name, name.trimmed()); });
-    return added == addedIndexes.end() ? nullptr : &*added;
+    return findNamed(addedIndexes, name.trimmed());
 }
 
 QList<IndexDef> Table::Private::readAddedIndexes() const

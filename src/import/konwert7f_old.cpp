@@ -5,8 +5,8 @@
 #include "core/opendatabase.h"
 #include "core/typedrows.h"
 #include "data/firstrows.h"
-#include "engine/catalogue.h"
 #include "engine/files/repair.h"
+#include "engine/lookups.h"
 #include "engine/restructure.h"
 #include "firms/libraries.h"
 #include "firms/lostfirms.h"
@@ -249,16 +249,13 @@ void TKonwert7F::numberDoubtfulRows(Database &draft, const QString &folder, cons
 /// One turned bit in a column's name would lose all its values: the name that is missing for it takes its place.
 void TKonwert7F::restoreColumnNames(const QString &place, const TableDef &declared, QList<ColumnDef> &columns)
 {
-    const auto isThere = [&](const QString &name) {
-        return std::ranges::any_of(columns, [&](const ColumnDef &one) { return samePolishText(one.name, name); });
-    };
     for (ColumnDef &column : columns) {
         if (const ColumnDef *known = declared.column(column.name)) {
             column.name = known->name; // SQL tells Polish capitals from small letters
             continue;
         }
         for (const ColumnDef &wanted : declared.columns)
-            if (differInOneBit(column.name, wanted.name) && !isThere(wanted.name)) {
+            if (differInOneBit(column.name, wanted.name) && !findNamed(columns, wanted.name)) {
                 faults.add(place, "uszkodzona nazwa pola " + column.name + ", odczytano jako " + wanted.name);
                 column.name = wanted.name;
                 break;

@@ -10,7 +10,6 @@
 #include "import/lostsectors.h"
 #include "import/oldtable_p.h"
 #include <QSet>
-#include <QtEndian>
 
 namespace {
 
@@ -27,11 +26,6 @@ constexpr Kind kinds[]{
     {Time, FieldType::Time, 4},          {Timestamp, FieldType::DateTime, 8}, {Autoinc, FieldType::Integer, 4},
     {Bcd, FieldType::Float, 17},         {Bytes, FieldType::Bytes, 0},
 };
-
-quint16 word(const char *at)
-{
-    return qFromLittleEndian<quint16>(at);
-}
 
 } // namespace
 

@@ -31,14 +31,9 @@ static TdtmKsiega &ledger()
 
 // --- Before
 
-bool IsEntryBeingTyped()
-{
-    return ledger().details.areTyped();
-}
-
 void RefuseWhileEntryIsTyped(const QString &what)
 {
-    if (IsEntryBeingTyped())
+    if (ledger().details.areTyped())
         throw Error(what + ", ponieważ okno " + LedgerTitle(BooksOfFirm().kind) + " jest w trybie edycji.");
 }
 

@@ -57,7 +57,6 @@ int BookEntry(const EntryToBook &entry);
 /// The positions that it would get, with those that are added to the given ones. Writes nothing.
 std::vector<Position> PositionsWhenBooked(const EntryToBook &entry);
 
-bool IsEntryBeingTyped();
 /// "Nie można zaksięgować dowodu, ponieważ okno KSIĘGA PRZYCHODÓW I ROZCHODÓW jest w trybie edycji."
 void RefuseWhileEntryIsTyped(const QString &what);
 /// The day on which its VAT is settled, at the latest. Null when it has none.

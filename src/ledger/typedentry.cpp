@@ -224,8 +224,9 @@ EntryFields TypedEntry::complete(TypedField what, const EntryFields &typed, cons
     writeFields(typed, now);
     if (now.currency != typed.currency)
         tblKsiega["NBP"] = true; // a typed rate was the other currency's
-    if (what == TypedField::Contractor)
-        takeAddress(now.contractor);
+    if (what == TypedField::Contractor) // the entry names the address that he has now
+        SetFieldOrNull(tblKsiega["@IKontrAdr"],
+                       now.contractor == 0 ? 0 : dataModule<TKDM>().CurrentAddressId(now.contractor));
     if (what == TypedField::Contractor || what == TypedField::Kind)
         markService(now, around.contractorHasEuNumber);
     m_rates.followDates();
@@ -262,12 +263,6 @@ void TypedEntry::markService(const EntryFields &entry, bool hasEuNumber)
     for (const char *column : {"WewExpUsl", "ImpUsl28b"})
         if (!m_entry.isCorrected() || tblKsiega[column].asBoolean() == (column == before))
             tblKsiega[column] = column == mark;
-}
-
-/// The entry names the address that its contractor has now.
-void TypedEntry::takeAddress(int contractor)
-{
-    SetFieldOrNull(tblKsiega["@IKontrAdr"], contractor == 0 ? 0 : dataModule<TKDM>().CurrentAddressId(contractor));
 }
 
 void TypedEntry::tellTyped(TypedField what, const EntryFields &before, const EntryFields &now)

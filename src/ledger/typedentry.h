@@ -29,7 +29,6 @@ private:
     EntryFields fields() const;
     void writeFields(const EntryFields &before, const EntryFields &now);
     EntrySurroundings surroundingsOf(const EntryFields &entry, TypedField typed) const;
-    void takeAddress(int contractor);
     void markService(const EntryFields &entry, bool hasEuNumber);
     void tellTyped(TypedField what, const EntryFields &before, const EntryFields &now);
 

@@ -126,14 +126,11 @@ QString reasonOf(CURLcode code, const MailServer &server, const QByteArray &refu
     }
 }
 
-struct FreeList {
-    void operator()(curl_slist *list) const { curl_slist_free_all(list); }
-};
-using List = std::unique_ptr<curl_slist, FreeList>;
+using List = std::unique_ptr<curl_slist, decltype(&curl_slist_free_all)>;
 
 List recipients(const MailMessage &message)
 {
-    List list;
+    List list(nullptr, curl_slist_free_all);
     for (const MailAddress &one : message.to + message.copies)
         list.reset(curl_slist_append(list.release(), one.address.toLatin1().constData()));
     return list;

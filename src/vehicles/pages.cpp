@@ -54,11 +54,6 @@ struct Column {
     const char *align;
 };
 
-void valueCell(Page &page, const char *css, const char *align, const Html &text)
-{
-    page.cell({.css = css, .align = align, .valign = "top", .bg = FixedBgWhite}, valueText(text));
-}
-
 void headingCell(Page &page, Cell cell, const Html &text)
 {
     cell.align = *cell.align ? cell.align : "center";

@@ -23,9 +23,9 @@ QList<Row> AssetDocumentForm::history()
     return StoredRows("OPERACST", R"("@I_ST"=?1 ORDER BY "Data","@I")", {module().tblST["@I"].value()});
 }
 
-Html AssetDocumentForm::operationMemo(const char *field, OperationKind kind)
+Html AssetDocumentForm::operationReasons(OperationKind kind)
 {
-    return operationKind() == kind ? Html::lines(module().tblOperacST[field].asString()) : Html();
+    return operationKind() == kind ? Html::lines(module().tblOperacST["Przyczyny likwidacji"].asString()) : Html();
 }
 
 Html AssetDocumentForm::operationDocuments(int date, int number, int contractor, int amount) const
@@ -149,7 +149,7 @@ private:
     {
         const OperationKind kind = operationKind();
         SetTagValue("#WartośćKsięgowa#", kind == Sale ? Html("Wartość sprzedaży") : Html("Wartość księgowa"));
-        SetTagValue("#PrzyczynyLikwidacji#", operationMemo("Przyczyny likwidacji", kind));
+        SetTagValue("#PrzyczynyLikwidacji#", operationReasons(kind));
         SetTagValue("#NagLT#",
                     kind == Liquidation ? Html("LIKWIDACJA ŚRODKA TRWAŁEGO")
                         : kind == Sale  ? Html("SPRZEDAŻ ŚRODKA TRWAŁEGO")
@@ -185,7 +185,7 @@ public:
 private:
     void FillTags() override
     {
-        SetTagValue("#PrzyczynyPrzekazania#", operationMemo("Przyczyny likwidacji", Transfer));
+        SetTagValue("#PrzyczynyPrzekazania#", operationReasons(Transfer));
         setFlag("#RozneAmortyzacjePT#", tracksDiffer());
     }
 

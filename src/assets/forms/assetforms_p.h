@@ -21,8 +21,8 @@ protected:
     void setFlag(const QString &tag, bool value) { SetTagValue(tag, value ? Html("Tak") : Html("Nie")); }
     /// Whether the tax track has values of its own, of the asset or of its current operation.
     static bool tracksDiffer();
-    /// A text of the current operation, if it is of that kind.
-    static Html operationMemo(const char *field, OperationKind kind);
+    /// Why the current operation was made, if it is of that kind.
+    static Html operationReasons(OperationKind kind);
     /// The documents of the current operation, as rows of the form's table with these columns.
     Html operationDocuments(int date, int number, int contractor, int amount) const;
 };

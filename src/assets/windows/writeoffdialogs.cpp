@@ -9,11 +9,10 @@
 #include <QVBoxLayout>
 
 /// The place of the chosen text; -1 when it was given up.
-static int askChoice(const QString &title, const QString &question, const QStringList &texts, QWidget *parent,
-                     const QString &hint = {})
+static int askChoice(const QString &question, const QStringList &texts, QWidget *parent, const QString &hint = {})
 {
     QDialog dialog(parent);
-    dialog.setWindowTitle(title);
+    dialog.setWindowTitle("AMORTYZACJA");
     auto *choice = new RadioBox(question, texts);
     choice->choose(0);
     auto *layout = new QVBoxLayout(&dialog);
@@ -28,8 +27,8 @@ TrackMask AskTracks(bool separate, QWidget *parent)
 {
     if (!separate)
         return BothTracks;
-    switch (askChoice("AMORTYZACJA", "Dla amortyzacji",
-                      {"&bilansowej i podatkowej", "tylko b&ilansowej", "tylko &podatkowej"}, parent)) {
+    switch (
+        askChoice("Dla amortyzacji", {"&bilansowej i podatkowej", "tylko b&ilansowej", "tylko &podatkowej"}, parent)) {
     case 0:
         return BothTracks;
     case 1:
@@ -52,7 +51,7 @@ void WriteOffAllAssets(TRokMiesiac month, QWidget *parent)
 {
     if (!confirmed("Dokonujesz odpisu za " + ShoutedMonth(month) + " dla WSZYSTKICH środków. Kontynuować?"))
         return;
-    const int documents = askChoice("AMORTYZACJA", "Dowody wewnętrzne z odpisami",
+    const int documents = askChoice("Dowody wewnętrzne z odpisami",
                                     {"&jeden wspólny dowód", "&osobny dowód dla każdego środka", "&nie twórz dowodów"},
                                     parent, "Do księgi wpisze je „Księguj” w oknie Dowody wewnętrzne.");
     if (documents >= 0) {

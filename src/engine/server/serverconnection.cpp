@@ -609,6 +609,20 @@ QVariant ServerConnection::value(const QString &sql, const QVariantList &values)
     return answer.cells.empty() ? QVariant() : answer.cells.front();
 }
 
+QStringList ServerConnection::texts(const QString &sql, const QVariantList &values)
+{
+    QStringList texts;
+    for (const QVariant &cell : run(sql, values).cells)
+        if (!cell.isNull())
+            texts.append(cell.toString());
+    return texts;
+}
+
+bool ServerConnection::hasFunction(const QString &name)
+{
+    return !value(QStringLiteral("SELECT to_regproc($1)::text"), {name}).isNull();
+}
+
 void ServerConnection::later(const QString &sql, const QVariantList &values, Heard heard)
 {
     const ServerQuestion question(m_address.host); // refused where `run` would be
@@ -704,7 +718,7 @@ QList<ServerConnection::Notice> ServerConnection::notices()
     if (PQconsumeInput(m_line)) {
         hearTold(false);
         while (PGnotify *notice = PQnotifies(m_line)) {
-            found.append({QString::fromUtf8(notice->relname), QString::fromUtf8(notice->extra), notice->be_pid});
+            found.append({QString::fromUtf8(notice->extra), notice->be_pid});
             PQfreemem(notice);
         }
     }

@@ -62,6 +62,8 @@ public:
     /// One command in the server's words, prepared once. Values are the types that `Statement::bind` takes.
     StoreAnswer run(const QString &sql, const QVariantList &values = {});
     QVariant value(const QString &sql, const QVariantList &values = {}); ///< the first one that it answers
+    QStringList texts(const QString &sql, const QVariantList &values = {}); ///< all of them but nulls
+    bool hasFunction(const QString &name); ///< servers that an older `setup.sql` has set up lack some
     /// Goes with the next message: costs no wait of its own, and errors come with that one. Who wants its answer hears
     /// it before the one who waits, and may throw.
     using Heard = std::function<void(StoreAnswer answer)>;
@@ -74,7 +76,6 @@ public:
     void execute(const QString &commands);
 
     struct Notice {
-        QString channel;
         QString text;
         int process; ///< who sent it
     };

@@ -150,13 +150,12 @@ static void dropUniqueIndexesNotIn(const CopyFile &copy, ServerConnection &line,
     QStringList present;
     copy.run(QStringLiteral("SELECT name FROM sqlite_schema WHERE type='index'"), {},
              [&](auto *row) { present.append(readValue(row, 0, FieldType::Text).toString()); });
-    for (const QVariant &index :
-         line.run(QStringLiteral("SELECT indexname FROM pg_indexes WHERE schemaname=$1"
-                                 " AND indexdef LIKE 'CREATE UNIQUE%' AND indexname LIKE '%.%'"),
-                  {schema})
-             .cells)
-        if (!present.contains(index.toString()))
-            line.run(QStringLiteral("DROP INDEX %1.%2").arg(schema, quotedName(index.toString())));
+    for (const QString &index :
+         line.texts(QStringLiteral("SELECT indexname FROM pg_indexes WHERE schemaname=$1"
+                                   " AND indexdef LIKE 'CREATE UNIQUE%' AND indexname LIKE '%.%'"),
+                    {schema}))
+        if (!present.contains(index))
+            line.run(QStringLiteral("DROP INDEX %1.%2").arg(schema, quotedName(index)));
 }
 
 void fillServerTables(ServerConnection &line, const QString &schema, const QString &file)

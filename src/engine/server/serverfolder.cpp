@@ -88,11 +88,6 @@ static const QString limitWait = QStringLiteral("SELECT set_config('lock_timeout
 
 static const QString countsSql = QStringLiteral("SELECT json_object_agg(name,commits)::text FROM %1.lidvar_changes");
 
-void ServerFolder::readCommits()
-{
-    noteCommits(m_line.value(countsSql.arg(m_serverSchema)));
-}
-
 void ServerFolder::noteCommits(const QVariant &counts)
 {
     m_commits.clear();
@@ -132,7 +127,7 @@ const QHash<QString, qint64> &ServerFolder::commits()
     if (std::exchange(m_countsCome, false))
         m_line.run(QStringLiteral("SELECT 1"));
     if (m_total < 0)
-        readCommits();
+        noteCommits(m_line.value(countsSql.arg(m_serverSchema)));
     return m_commits;
 }
 
@@ -294,7 +289,7 @@ void ServerFolder::commit(const QSet<QString> &changedTables)
     }
     const QVariant station = m_store.m_station;
     const int number = ++m_store.m_commits;
-    m_store.noteCommit(number);
+    m_store.noteTyped(number, std::exchange(m_store.m_word, {}));
     try {
         m_line.run(QStringLiteral("COMMIT"));
     } catch (const Error &) {

@@ -43,7 +43,6 @@ private:
     int readRights();
     void failAsLost() override;
     bool isCutOff() const; ///< since the transaction began
-    void readCommits();
     void noteCommits(const QVariant &counts); ///< {"KSIEGA":12,"KSIEGA*":3}
     struct Beginning;
     Beginning beginning(const QHash<QString, int> &keys, bool beside, const KeysTaken &taken) const;

@@ -114,7 +114,7 @@ void ServerReplacement::putInPlace(const std::function<void()> &inside)
 void clearReplacedFirms(Database &database)
 {
     ServerConnection &line = lineTo(database);
-    for (const QVariant &schema :
-         line.run(QStringLiteral("SELECT name FROM lidvar.folders WHERE name ~ '^firm_[89][0-9]{8}$'")).cells)
-        removeServerFirm(line, schema.toString()); // one at a time: each locks all its tables
+    for (const QString &schema :
+         line.texts(QStringLiteral("SELECT name FROM lidvar.folders WHERE name ~ '^firm_[89][0-9]{8}$'")))
+        removeServerFirm(line, schema); // one at a time: each locks all its tables
 }

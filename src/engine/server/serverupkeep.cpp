@@ -29,9 +29,9 @@ void packServerFolder(Database &database, const QString &folder)
 {
     ServerConnection &line = lineTo(database);
     const QString schema = serverSchemaOf(folder);
-    for (const QVariant &table :
-         line.run(QStringLiteral("SELECT tablename FROM pg_tables WHERE schemaname=$1"), {schema}).cells)
-        line.execute(QStringLiteral("VACUUM (ANALYZE) %1.%2").arg(schema, quotedName(table.toString())));
+    for (const QString &table :
+         line.texts(QStringLiteral("SELECT tablename FROM pg_tables WHERE schemaname=$1"), {schema}))
+        line.execute(QStringLiteral("VACUUM (ANALYZE) %1.%2").arg(schema, quotedName(table)));
 }
 
 qint64 kilobytesOnServer(Database &database, const QString &folder, const QString &table)
@@ -49,19 +49,14 @@ void sendToServer(Database &database, const QByteArray &bytes)
 
 QStringList serverLogins(Database &database)
 {
-    QStringList names;
-    for (const QVariant &name : lineTo(database)
-                                    .run(QStringLiteral("SELECT substr(rolname,length(current_database())+2)"
-                                                        " FROM pg_roles WHERE rolcanlogin"
-                                                        " AND starts_with(rolname::text,current_database()||'/')"))
-                                    .cells)
-        names.append(name.toString());
-    return names;
+    return lineTo(database).texts(
+        QStringLiteral("SELECT substr(rolname,length(current_database())+2) FROM pg_roles"
+                       " WHERE rolcanlogin AND starts_with(rolname::text,current_database()||'/')"));
 }
 
 bool hasServerLogins(Database &database)
 {
-    return !lineTo(database).value(QStringLiteral("SELECT to_regproc('logins.keep')::text")).isNull();
+    return lineTo(database).hasFunction(QStringLiteral("logins.keep"));
 }
 
 bool mayWrite(Database &database, const QString &folder)
@@ -84,12 +79,9 @@ QSet<int> firmsClosedToUser(Database &database)
 {
     QSet<int> numbers;
     if (database.d().store->isServer())
-        for (const QVariant &number :
-             lineTo(database)
-                 .run(QStringLiteral(
-                     "SELECT substr(name,6)::int FROM lidvar.folders"
-                     " WHERE name ~ '^firm_[1-9][0-9]{0,7}$' AND NOT has_schema_privilege(name,'USAGE')"))
-                 .cells)
+        for (const QString &number : lineTo(database).texts(
+                 QStringLiteral("SELECT substr(name,6) FROM lidvar.folders"
+                                " WHERE name ~ '^firm_[1-9][0-9]{0,7}$' AND NOT has_schema_privilege(name,'USAGE')")))
             numbers.insert(number.toInt());
     return numbers;
 }

@@ -17,11 +17,6 @@ QString NormalizeTaxOfficeName(const QString &name)
     return plain.startsWith("US") ? plain.mid(2) : plain;
 }
 
-QString upperCase(const QString &name)
-{
-    return PolishUpperCase(name);
-}
-
 /// What the list of currencies hasn't counts as its first one.
 QString currencyMeant(const QString &code)
 {
@@ -112,7 +107,9 @@ BufferNames::BufferNames(Database &database, const QString &groupsFolder, const 
     : BufferNames(database)
 {
     add(database, groupsFolder, {.table = "GRKONTR", .columns = {"Nazwa"}});
-    add(database, eventsFolder, {.table = "ZDARZEN", .columns = {"Zdarzenie"}, .compared = upperCase});
+    add(database, eventsFolder, {.table = "ZDARZEN", .columns = {"Zdarzenie"}, .compared = [](const QString &name) {
+                                     return PolishUpperCase(name);
+                                 }});
     for (const QVariantList &event : database.select("SELECT \"@I\",\"@IKolumna\" FROM " + database.schema(eventsFolder)
                                                      + ".\"ZDARZEN\" WHERE \"@IKolumna\" IS NOT NULL"))
         m_columns.insert(event[0].toInt(), event[1].toInt());

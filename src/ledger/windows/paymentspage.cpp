@@ -74,28 +74,23 @@ private:
     int m_entry = 0;
 };
 
-struct Sum {
-    const char *label, *field, *hint;
-};
+} // namespace
 
-QWidget *sumsLine(DataSource &entry, const QList<Sum> &sums)
+QWidget *valuesLine(DataSource &entry, const QList<ShownValue> &values)
 {
     auto *line = new QWidget;
     auto *layout = new QHBoxLayout(line);
     layout->setContentsMargins({});
     layout->addStretch();
-    for (const Sum &sum : sums) {
-        QWidget *amount = shownField(entry, sum.field);
-        const bool mark = QString(sum.label).size() < 4;
-        amount->setMaximumWidth(amount->fontMetrics().horizontalAdvance(mark ? "XX" : "1 000 000,00") + 12);
-        amount->setToolTip(sum.hint);
-        layout->addWidget(new QLabel(sum.label));
-        layout->addWidget(amount);
+    for (const ShownValue &value : values) {
+        QWidget *shown = shownField(entry, value.field);
+        shown->setMaximumWidth(shown->fontMetrics().horizontalAdvance(value.isMark ? "XX" : "1 000 000,00") + 12);
+        shown->setToolTip(value.hint);
+        layout->addWidget(new QLabel(value.label));
+        layout->addWidget(shown);
     }
     return line;
 }
-
-} // namespace
 
 PaymentsPage::PaymentsPage(DataSource &entry)
     : DetailsBox({}, dataModule<TdtmPlatnosc>().tblPlatnosc, {}), m_payments(dataModule<TdtmPlatnosc>()), m_entry(entry)
@@ -170,21 +165,23 @@ void PaymentsPage::makeSummary()
         line->addWidget(new QLabel(text));
         line->addWidget(control);
     }
-    m_inCurrency = sumsLine(m_entry,
-                            {{"Do zapłaty wal.", "@DoZaplatyWaluta", "Do zapłaty w walucie"},
-                             {"Zapłacono wal.", "ZaplaconoWaluta", "Zapłacono w walucie"},
-                             {"Pozostaje wal.", "DoZaplatyWaluta", "Pozostaje do zapłaty w walucie"},
-                             {"Różn.kurs.", "RoznicaKurs", "Różnice kursowe"}});
-    m_inZloty = sumsLine(m_entry,
-                         {{"T", "Terminowy",
-                           "Rodzaj dokumentu:\nX  - terminowy, czyli niezapłacony w dniu wystawienia\n"
-                           "    - zapłacony od razu gotówką, kartą płatniczą lub przedpłacony przelewem"},
-                          {"K/B", "KasaBank",
-                           "Zaksięgowane w raporcie kasowym /bankowym lub skompensowane z innym dokumentem:\n"
-                           "X - w całości\nx - częściowo"},
-                          {"Do zapłaty", "@DoZaplaty", "Do zapłaty"},
-                          {"Zapłacono", "Zaplacono", "Zapłacono"},
-                          {"Pozostaje", "Do zaplaty", "Pozostaje do zapłaty"}});
+    m_inCurrency = valuesLine(m_entry,
+                              {{"Do zapłaty wal.", "@DoZaplatyWaluta", "Do zapłaty w walucie"},
+                               {"Zapłacono wal.", "ZaplaconoWaluta", "Zapłacono w walucie"},
+                               {"Pozostaje wal.", "DoZaplatyWaluta", "Pozostaje do zapłaty w walucie"},
+                               {"Różn.kurs.", "RoznicaKurs", "Różnice kursowe"}});
+    m_inZloty = valuesLine(m_entry,
+                           {{"T", "Terminowy",
+                             "Rodzaj dokumentu:\nX  - terminowy, czyli niezapłacony w dniu wystawienia\n"
+                             "    - zapłacony od razu gotówką, kartą płatniczą lub przedpłacony przelewem",
+                             true},
+                            {"K/B", "KasaBank",
+                             "Zaksięgowane w raporcie kasowym /bankowym lub skompensowane z innym dokumentem:\n"
+                             "X - w całości\nx - częściowo",
+                             true},
+                            {"Do zapłaty", "@DoZaplaty", "Do zapłaty"},
+                            {"Zapłacono", "Zaplacono", "Zapłacono"},
+                            {"Pozostaje", "Do zaplaty", "Pozostaje do zapłaty"}});
     auto &rows = static_cast<QBoxLayout &>(*layout());
     rows.addLayout(line);
     rows.addWidget(m_inCurrency);

@@ -10,6 +10,13 @@ class QPushButton;
 class QzDBDate;
 class QzDBEdit;
 
+struct ShownValue {
+    const char *label, *field, *hint = "";
+    bool isMark = false; ///< a sign or two, no amount
+};
+/// Values of an entry at the right of a line, each behind its label.
+QWidget *valuesLine(DataSource &entry, const QList<ShownValue> &values);
+
 /// When an entry is to be paid, its instalments, and what was paid. Instalments follow the amount of the entry; the
 /// user changes their amounts and days and types what was paid, but adds none.
 class PaymentsPage : public DetailsBox {

@@ -4,6 +4,7 @@
 #include "contractors/windows/kontrakt.h"
 #include "core/settings.h"
 #include "ledger/windows/codehints.h"
+#include "ledger/windows/paymentspage.h"
 #include "ledger/windows/rozbijsprzedaz.h"
 #include "ledger/windows/samosob.h"
 #include "ui/controls/choicebox.h"
@@ -14,22 +15,6 @@
 #include <QBoxLayout>
 #include <QLabel>
 #include <QPushButton>
-
-/// Labels with amounts of the entry, in one line.
-static QWidget *amounts(DataSource &entry, const QList<std::pair<const char *, const char *>> &fields)
-{
-    auto *line = new QWidget;
-    auto *layout = new QHBoxLayout(line);
-    layout->setContentsMargins({});
-    layout->addStretch();
-    for (const auto &[label, field] : fields) {
-        QWidget *amount = shownField(entry, field);
-        amount->setMaximumWidth(amount->fontMetrics().horizontalAdvance("1 000 000,00") + 12);
-        layout->addWidget(new QLabel(label));
-        layout->addWidget(amount);
-    }
-    return line;
-}
 
 void offerChoices(DataGrid &grid, const CurrentEntry &entry, QList<OfferedCell> cells)
 {
@@ -49,11 +34,11 @@ void offerChoices(DataGrid &grid, const CurrentEntry &entry, QList<OfferedCell> 
 
 PositionsPage::PositionsPage(TdtmKsiega &ledger, DataSource &entry)
     : DetailsBox({}, ledger.tblKsgPoz, {}), m_ledger(ledger),
-      m_salesTotals(amounts(
+      m_salesTotals(valuesLine(
           entry, {{"SPRZEDAŻ: Netto", "Sprzedaz Netto"}, {"Vat", "Sprzedaz Vat"}, {"Brutto", "Sprzedaz Brutto"}})),
       m_purchaseTotals(
-          amounts(entry, {{"ZAKUP: Netto", "Zakup Netto"}, {"Vat", "Zakup Vat"}, {"Brutto", "Zakup Brutto"}})),
-      m_revenue(amounts(entry, {{"PRZYCHÓD", "Przychod"}})), m_cost(amounts(entry, {{"ROZCHÓD", "Rozchod"}})),
+          valuesLine(entry, {{"ZAKUP: Netto", "Zakup Netto"}, {"Vat", "Zakup Vat"}, {"Brutto", "Zakup Brutto"}})),
+      m_revenue(valuesLine(entry, {{"PRZYCHÓD", "Przychod"}})), m_cost(valuesLine(entry, {{"ROZCHÓD", "Rozchod"}})),
       m_reckon(commandButton({}, [this] { reckonPositions(); }))
 {
     setFlat(true);

@@ -10,13 +10,6 @@
 
 namespace {
 
-PageSettings bookSettings(Book book)
-{
-    PageSettings settings;
-    settings.landscape = book != Book::Revenue;
-    return settings;
-}
-
 BookPeriod periodOfWork()
 {
     const WorkDates &dates = session().dates();
@@ -65,7 +58,7 @@ void show(Printout printout)
 Printout makeBook(Book book, const BookPeriod &period, const RegisterOptions &options)
 {
     AskAboutTyping(period.from, period.to);
-    Printout printout(int(book), bookSettings(book));
+    Printout printout(int(book), {.landscape = book != Book::Revenue});
     nameAfter(printout, period.from, period.to);
     const bool quarterly = isVatRegister(book) && VatDeclarationOf(period.from) != VatDeclaration::Monthly;
     const QString branch = options.branch < 0

@@ -146,11 +146,8 @@ public:
     {
         m_page.line("<TR>");
         for (const Html &name : names)
-            m_page.cell({.css = "stylLT",
-                         .align = sum || m_before == 1 ? "right" : "left",
-                         .valign = "top",
-                         .bg = FixedBgWhite},
-                        valueText(sum ? Html("<B>") + name + "</B>" : name));
+            valueCell(m_page, "stylLT", sum || m_before == 1 ? "right" : "left",
+                      sum ? Html("<B>") + name + "</B>" : name);
         for (const ShownColumn &column : m_columns)
             amount("stylLT", amountHtml(totals.of(column)), sum);
         Currency all;
@@ -299,9 +296,6 @@ void PrintEntryCounts(const QList<ListedFirm> &firms)
                    .bg = CellBgLight},
                   headingText(Html::markup(QString::fromUtf8(title))));
     page.line("</TR>");
-    const auto cell = [&page](const char *css, const char *align, const Html &text) {
-        page.cell({.css = css, .align = align, .valign = "top", .bg = FixedBgWhite}, valueText(text));
-    };
     Progress progress(20, int(firms.size()), "Liczba wpisów w firmach", "Obliczanie");
     int place = 0, all = 0;
     for (const ListedFirm &firm : firms) {
@@ -314,17 +308,17 @@ void PrintEntryCounts(const QList<ListedFirm> &firms)
                               .toInt();
         all += count;
         page.line("<TR>");
-        cell("stylLT", "right", ++place);
-        cell("stylLT", "left", firm.name);
-        cell("stylLT", "right", firm.number);
-        cell("stylLTR", "right", count);
+        valueCell(page, "stylLT", "right", ++place);
+        valueCell(page, "stylLT", "left", firm.name);
+        valueCell(page, "stylLT", "right", firm.number);
+        valueCell(page, "stylLTR", "right", count);
         page.line("</TR>");
     }
     page.line("<TR>");
-    cell("stylT", "left", {});
-    cell("stylT", "left", {});
-    cell("stylT", "right", "Razem");
-    cell("stylBLTR", "right", all);
+    valueCell(page, "stylT", "left", {});
+    valueCell(page, "stylT", "left", {});
+    valueCell(page, "stylT", "right", "Razem");
+    valueCell(page, "stylBLTR", "right", all);
     page.line("</TR></TABLE>");
     out.show();
 }

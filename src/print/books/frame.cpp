@@ -63,6 +63,16 @@ void addWidths(PageText &page, const QList<double> &widths)
     page.line("</TR>");
 }
 
+void headingCell(PageText &page, const char *css, const Html &text, int colspan, int rowspan)
+{
+    page.cell({.css = css,
+               .colspan = colspan,
+               .rowspan = rowspan,
+               .align = "center",
+               .bg = colspan > 1 && rowspan == 1 ? CellBgNormal : CellBgLight},
+              headingText(text));
+}
+
 Html headingText(const Html &text)
 {
     return Html("<DIV class=\"Naglowek\" id=\"IdNaglowek\">") + text + "</DIV>";
@@ -72,6 +82,11 @@ Html valueText(const Html &text, const char *align)
 {
     return Html("<DIV class=\"Wartosc\" id=\"IdWartosc\"")
         + Html::markup(*align ? QString(" align=") + align : QString()) + ">" + NbspIfEmpty(text) + "</DIV>";
+}
+
+void valueCell(PageText &page, const char *css, const char *align, const Html &text, int colspan)
+{
+    page.cell({.css = css, .colspan = colspan, .align = align, .valign = "top", .bg = FixedBgWhite}, valueText(text));
 }
 
 void amountCell(PageText &page, const char *css, Currency amount, bool forced, CellBg bg)

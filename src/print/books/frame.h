@@ -18,8 +18,31 @@ void addThinRow(PageText &page, std::initializer_list<std::pair<const char *, in
 /// An empty row that gives the columns their widths, in percent; 0 is what is left.
 void addWidths(PageText &page, const QList<double> &widths);
 
+/// A heading over so many columns and rows; one over several columns is darker.
+void headingCell(PageText &page, const char *css, const Html &text, int colspan = 1, int rowspan = 1);
+/// Two rows of headings over amounts: the upper one has groups of columns, and those without one reach down.
+template <typename Column> void writeUpperHeadings(PageText &page, const QList<Column> &columns)
+{
+    for (int first = 0, next; first < columns.size(); first = next) {
+        const Html &group = columns[first].group;
+        for (next = first + 1; !group.isEmpty() && next < columns.size() && columns[next].group == group;)
+            ++next;
+        if (group.isEmpty())
+            headingCell(page, columns[first].css, columns[first].heading, 1, 2);
+        else
+            headingCell(page, "stylLTR", group, next - first);
+    }
+}
+template <typename Column> void writeLowerHeadings(PageText &page, const QList<Column> &columns)
+{
+    for (const Column &column : columns)
+        if (!column.group.isEmpty())
+            headingCell(page, column.css, column.heading);
+}
+
 Html headingText(const Html &text);
 Html valueText(const Html &text, const char *align = "");
+void valueCell(PageText &page, const char *css, const char *align, const Html &text, int colspan = 1);
 /// An amount; one that is 0 is only printed when it is `forced`.
 void amountCell(PageText &page, const char *css, Currency amount, bool forced = false, CellBg bg = NoBg);
 

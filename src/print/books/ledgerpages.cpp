@@ -17,38 +17,6 @@ Html pageTitle(const char *book, TRokMiesiac month)
     return Html::markup(QString::fromUtf8(book)) + " za miesiąc <B>" + monthText(month) + "</B>";
 }
 
-void heading(PageText &page, const char *css, const Html &text, int colspan = 1, int rowspan = 1)
-{
-    page.cell({.css = css,
-               .colspan = colspan,
-               .rowspan = rowspan,
-               .align = "center",
-               .bg = colspan > 1 && rowspan == 1 ? CellBgNormal : CellBgLight},
-              headingText(text));
-}
-
-/// The two rows of headings over the amounts, from `first` on: the upper one has groups, and columns without one reach
-/// down.
-void writeUpperHeadings(PageText &page, const QList<IncomeColumn> &columns)
-{
-    for (int first = 0, next; first < columns.size(); first = next) {
-        const Html &group = columns[first].group;
-        for (next = first + 1; !group.isEmpty() && next < columns.size() && columns[next].group == group;)
-            ++next;
-        if (group.isEmpty())
-            heading(page, columns[first].css, columns[first].heading, 1, 2);
-        else
-            heading(page, "stylLTR", group, next - first);
-    }
-}
-
-void writeLowerHeadings(PageText &page, const QList<IncomeColumn> &columns)
-{
-    for (const IncomeColumn &column : columns)
-        if (!column.group.isEmpty())
-            heading(page, column.css, column.heading);
-}
-
 void writeAmounts(PageText &page, const QList<IncomeColumn> &columns, const BookSums &sums, bool forced)
 {
     for (const IncomeColumn &column : columns)
@@ -161,41 +129,37 @@ void WriteLedgerPage(PageText &page, const QString &firm, const BookPage &book, 
     addWidths(page, widths << 0);
     page.line("<TR>");
     for (const char *title : {"Lp", "Dt", "Nr dowodu księgowego"})
-        heading(page, "stylLT", Html::markup(QString::fromUtf8(title)), 1, 2);
-    heading(page, "stylLTR", "Kontrahent", 2);
-    heading(page, "stylT", "Opis zdarzenia gospodarczego", 1, 2);
+        headingCell(page, "stylLT", Html::markup(QString::fromUtf8(title)), 1, 2);
+    headingCell(page, "stylLTR", "Kontrahent", 2);
+    headingCell(page, "stylT", "Opis zdarzenia gospodarczego", 1, 2);
     writeUpperHeadings(page, columns);
-    heading(page, "stylTR", "Uwagi", 1, 2);
+    headingCell(page, "stylTR", "Uwagi", 1, 2);
     page.line("</TR><TR>");
-    heading(page, "stylLTR", "Imię i nazwisko (firma), adres", 2);
+    headingCell(page, "stylLTR", "Imię i nazwisko (firma), adres", 2);
     writeLowerHeadings(page, columns);
     page.line("</TR><TR>");
     for (int number = 1, last = int(columns.size()) + 7; number <= last; ++number) {
         const bool totals = number == 5 || number == 9 || number == last - 2;
-        heading(page,
-                number >= last - 1                ? "stylTR"
-                    : totals                      ? "stylLTR"
-                    : number == 6 || number == 10 ? "stylT"
-                                                  : "stylLT",
-                number);
+        headingCell(page,
+                    number >= last - 1                ? "stylTR"
+                        : totals                      ? "stylLTR"
+                        : number == 6 || number == 10 ? "stylT"
+                                                      : "stylLT",
+                    number);
     }
     page.line("</TR></THEAD>");
 
     for (const BookEntry &entry : entries.subspan(book.first, size_t(book.count))) {
-        const auto text = [&page](const char *css, const char *align, const Html &content, int columns = 1) {
-            page.cell({.css = css, .colspan = columns, .align = align, .valign = "top", .bg = FixedBgWhite},
-                      valueText(content));
-        };
         page.line("<TR>");
-        text("stylLT", "right", entry.lp);
-        text("stylLT", "center", entry.date.day());
-        text("stylLT", "left", Html::lines(texts.document.wrap(entry.document)));
-        text("stylLTR", "left", Html::lines(texts.contractor.wrap(entry.contractor)), 2);
-        text("stylT", "left", Html::lines(texts.eventOf(entry)));
+        valueCell(page, "stylLT", "right", entry.lp);
+        valueCell(page, "stylLT", "center", entry.date.day());
+        valueCell(page, "stylLT", "left", Html::lines(texts.document.wrap(entry.document)));
+        valueCell(page, "stylLTR", "left", Html::lines(texts.contractor.wrap(entry.contractor)), 2);
+        valueCell(page, "stylT", "left", Html::lines(texts.eventOf(entry)));
         for (const IncomeColumn &column : columns) // a stocktaking of nothing is told
             amountCell(page, column.css, column.of(entry.sums),
                        entry.kind == EntryKind::Stocktaking && column.sums == QList{7}, FixedBgWhite);
-        text("stylTR", "left", Html::lines(texts.remarks.wrap(entry.remarks)));
+        valueCell(page, "stylTR", "left", Html::lines(texts.remarks.wrap(entry.remarks)));
         page.line("</TR>");
     }
     writeSums(page, columns, 3, book);
@@ -213,23 +177,20 @@ void WriteRevenuePage(PageText &page, const QString &firm, const BookPage &book,
     addWidths(page, {4, 8, 10, 9, 9, 9, 9, 9, 9, 9, 0});
     page.line("<TR>");
     for (const char *title : {"Lp", "Data", "Nr dowodu księgowego"})
-        heading(page, "stylLT", Html::markup(QString::fromUtf8(title)), 1, 2);
+        headingCell(page, "stylLT", Html::markup(QString::fromUtf8(title)), 1, 2);
     writeUpperHeadings(page, columns);
-    heading(page, "stylTR", "Uwagi", 1, 2);
+    headingCell(page, "stylTR", "Uwagi", 1, 2);
     page.line("</TR><TR>");
     writeLowerHeadings(page, columns);
     page.line("</TR></THEAD>");
 
     for (const BookEntry &entry : entries.subspan(book.first, size_t(book.count))) {
-        const auto text = [&page](const char *css, const char *align, const Html &content) {
-            page.cell({.css = css, .align = align, .valign = "top", .bg = FixedBgWhite}, valueText(content));
-        };
         page.line("<TR>");
-        text("stylLT", "right", entry.lp);
-        text("stylLT", "center", formatDate(entry.date));
-        text("stylLT", "left", Html::lines(texts.document.wrap(entry.document)));
+        valueCell(page, "stylLT", "right", entry.lp);
+        valueCell(page, "stylLT", "center", formatDate(entry.date));
+        valueCell(page, "stylLT", "left", Html::lines(texts.document.wrap(entry.document)));
         writeAmounts(page, columns, entry.sums, false);
-        text("stylTR", "left", Html::lines(texts.remarks.wrap(remarksWithAmount(entry))));
+        valueCell(page, "stylTR", "left", Html::lines(texts.remarks.wrap(remarksWithAmount(entry))));
         page.line("</TR>");
     }
     writeSums(page, columns, 0, book);

@@ -37,26 +37,16 @@ public:
     void writeHeadings(bool numbered)
     {
         m_page.line("<TR>");
-        heading("stylLT", "Miesiąc", 1, numbered ? 3 : 2);
-        for (int first = 0, next; first < m_columns.size(); first = next) {
-            const Html &group = m_columns[first].group;
-            for (next = first + 1; !group.isEmpty() && next < m_columns.size() && m_columns[next].group == group;)
-                ++next;
-            if (group.isEmpty())
-                heading(m_columns[first].css, m_columns[first].heading, 1, 2);
-            else
-                heading("stylLTR", group, next - first, 1);
-        }
+        headingCell(m_page, "stylLT", "Miesiąc", 1, numbered ? 3 : 2);
+        writeUpperHeadings(m_page, m_columns);
         m_page.line("</TR><TR>");
-        for (const SummaryColumn &column : m_columns)
-            if (!column.group.isEmpty())
-                heading(column.css, column.heading, 1, 1);
+        writeLowerHeadings(m_page, m_columns);
         m_page.line("</TR>");
         if (!numbered)
             return;
         m_page.line("<TR>");
         for (const SummaryColumn &column : m_columns)
-            heading(column.css, NbspIfEmpty(column.number), 1, 1);
+            headingCell(m_page, column.css, NbspIfEmpty(column.number));
         m_page.line("</TR>");
     }
 
@@ -80,15 +70,6 @@ public:
 private:
     enum RowKind { MonthRow, RunningTotal, YearTotal };
 
-    void heading(const char *css, const Html &text, int colspan, int rowspan)
-    {
-        m_page.cell({.css = css,
-                     .colspan = colspan,
-                     .rowspan = rowspan,
-                     .align = "center",
-                     .bg = colspan > 1 ? CellBgNormal : CellBgLight},
-                    headingText(text));
-    }
     void writeRow(const Html &label, const BookSums &sums, RowKind kind)
     {
         const CellBg bg = kind == RunningTotal ? CellBgLight : FixedBgWhite;

@@ -76,8 +76,7 @@ public:
             m_page.line("<TR>");
             if (row == 0)
                 for (const Html &title : fixedTitles())
-                    m_page.cell({.css = "stylLT", .rowspan = rows, .align = "center", .bg = CellBgLight},
-                                headingText(title));
+                    headingCell(m_page, "stylLT", title, 1, rows);
             writeHeadingRow(row, rows);
             m_page.line("</TR>");
         }

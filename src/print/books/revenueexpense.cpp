@@ -43,12 +43,7 @@ void writeHeadings(PageText &page, const Html &period)
               div("NaglowekG", Html("ZESTAWIENIE PRZYCHODÓW i ROZCHODÓW za ") + period));
     page.line("</TR><TR>");
     const auto heading = [&page](const Html &text, const char *css, int colspan = 1, int rowspan = 1) {
-        page.cell({.css = css,
-                   .colspan = colspan,
-                   .rowspan = rowspan,
-                   .align = "center",
-                   .bg = colspan > 1 ? CellBgNormal : CellBgLight},
-                  headingText(text));
+        headingCell(page, css, text, colspan, rowspan);
     };
     heading("Lp.", "stylLT", 1, 2);
     heading("Data<BR>Okres&nbsp;VAT", "stylLT", 1, 2);

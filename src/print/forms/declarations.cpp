@@ -130,10 +130,10 @@ void PrintDeclaration(Printout &printout, const Declaration &declaration, int do
     }
 }
 
-void ShowDeclaration(int kind, const Declaration &declaration, const PageSettings &settings)
+void ShowDeclaration(int kind, const Declaration &declaration)
 {
     tellOfOldPattern(kind, declaration);
-    Printout printout(kind, settings);
+    Printout printout(kind);
     printout.frame.header = false;
     PrintDeclaration(printout, declaration);
     ShowPrintout(std::move(printout));

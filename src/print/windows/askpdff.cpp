@@ -17,10 +17,8 @@ static constexpr auto section = u"WydrukPDF", signedKey = u"e-Podpis";
 TAskPDFF::TAskPDFF(const QString &file, QWidget *parent) : QDialog(parent), m_folder(QFileInfo(file).path())
 {
     setWindowTitle("Zapisywanie wydruku w formacie PDF");
-    auto *label = new QLabel("Plik &docelowy:");
     Filename = new QLineEdit(file);
     Filename->setMinimumWidth(fontMetrics().averageCharWidth() * 70);
-    label->setBuddy(Filename);
     auto *browse = new QPushButton("...");
     browse->setAutoDefault(false);
     browse->setToolTip("Wybierz plik");
@@ -34,7 +32,7 @@ TAskPDFF::TAskPDFF(const QString &file, QWidget *parent) : QDialog(parent), m_fo
     QPushButton *save = buttons->ok;
 
     auto *grid = new QGridLayout(this);
-    grid->addWidget(label, 0, 0, 1, 2);
+    grid->addWidget(labelFor("Plik &docelowy:", Filename), 0, 0, 1, 2);
     grid->addWidget(Filename, 1, 0);
     grid->addWidget(browse, 1, 1);
     grid->addWidget(chkPodpisPDF, 2, 0, 1, 2);
@@ -80,9 +78,9 @@ QString askPdfFile(const QString &proposed, QWidget *parent)
     return askNewFile(proposed, "Pliki PDF (*.pdf)", parent);
 }
 
-QString askNewFile(const QString &proposed, const QString &filter, QWidget *parent)
+QString askNewFile(const QString &proposed, const QString &filter, QWidget *parent, const QString &caption)
 {
-    QFileDialog dialog(parent, "Wybierz plik", QFileInfo(proposed).path(), filter);
+    QFileDialog dialog(parent, caption, QFileInfo(proposed).path(), filter);
     dialog.setAcceptMode(QFileDialog::AcceptSave);
     dialog.setDefaultSuffix(QFileInfo(proposed).suffix());
     dialog.selectFile(QFileInfo(proposed).fileName());

@@ -27,5 +27,6 @@ private:
 };
 
 /// The name of a new file; "" when the user gives up. Asks before an existing one is replaced.
-QString askNewFile(const QString &proposed, const QString &filter, QWidget *parent);
+QString askNewFile(const QString &proposed, const QString &filter, QWidget *parent,
+                   const QString &caption = "Wybierz plik");
 QString askPdfFile(const QString &proposed, QWidget *parent);

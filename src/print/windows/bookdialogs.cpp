@@ -19,9 +19,9 @@ namespace {
 const QString section = "RejestrVat";
 
 /// The keys and names of a dictionary, behind `all` with the key 0 or `none`.
-void fillNames(QComboBox &list, const QString &all, int none, const QString &table, const QString &field)
+void fillNames(QComboBox &list, int none, const QString &table, const QString &field)
 {
-    list.addItem(all, none);
+    list.addItem("Wszystkie", none);
     for (const auto &[id, name] : rowsOf<int, QString>(
              QString(R"(SELECT "@I","%1" FROM %2 ORDER BY "%1")").arg(field, QzTable(table).SqlName())))
         list.addItem(name, id);
@@ -71,7 +71,7 @@ std::optional<RegisterOptions> AskVatRegisterPrintOptions(Book book, QWidget *pa
     QWidget panel;
     auto *layout = new QFormLayout(&panel);
     auto *branch = new QComboBox;
-    fillNames(*branch, "Wszystkie", -1, "REJKS", "Rejestr");
+    fillNames(*branch, -1, "REJKS", "Rejestr");
     layout->addRow("Oddz&iał", branch);
     OwnPeriod period(*layout, from, to);
 
@@ -126,7 +126,7 @@ std::optional<ContractChoice> askContractChoice(QWidget *parent)
     QWidget panel;
     auto *layout = new QFormLayout(&panel);
     auto *contract = new QComboBox;
-    fillNames(*contract, "Wszystkie", 0, "KNTRKTKS", "Kontrakt");
+    fillNames(*contract, 0, "KNTRKTKS", "Kontrakt");
     auto *without = new QCheckBox("&Drukuj pozycje bez wypełnionego kontraktu");
     layout->addRow("&Kontrakt", contract);
     layout->addRow(without);

@@ -14,7 +14,6 @@
 #include "print/windows/stronyf.h"
 #include <QDesktopServices>
 #include <QDir>
-#include <QFileDialog>
 #include <QFileInfo>
 #include <QProcess>
 #include <QStandardPaths>
@@ -64,11 +63,7 @@ void TBrowseF::SaveBtnClick()
 
 QString TBrowseF::askSaveName(const QString &proposed)
 {
-    QFileDialog dialog(this, "Zapisz wydruk jako ...", QFileInfo(proposed).path(), "pliki HTM (*.htm)");
-    dialog.setAcceptMode(QFileDialog::AcceptSave);
-    dialog.setDefaultSuffix("htm");
-    dialog.selectFile(QFileInfo(proposed).fileName());
-    return dialog.exec() == QDialog::Accepted ? dialog.selectedFiles().value(0) : QString();
+    return askNewFile(proposed, "pliki HTM (*.htm)", this, "Zapisz wydruk jako ...");
 }
 
 bool TBrowseF::startEditor(const QString &program, const QString &file)

@@ -63,11 +63,10 @@ TPageSeeF::TPageSeeF(const Printout &printout, QWidget *parent)
     auto *fontRow = new QHBoxLayout(font);
     fontRow->addWidget(CzcionkaComboBox = new QFontComboBox, 1);
     CzcionkaComboBox->setEditable(false);
-    auto *size = new QLabel("&Rozmiar:");
-    fontRow->addWidget(size);
-    fontRow->addWidget(RozmiarCzcionkiEdit = new QSpinBox);
+    RozmiarCzcionkiEdit = new QSpinBox;
     RozmiarCzcionkiEdit->setRange(6, 100);
-    size->setBuddy(RozmiarCzcionkiEdit);
+    fontRow->addWidget(labelFor("&Rozmiar:", RozmiarCzcionkiEdit));
+    fontRow->addWidget(RozmiarCzcionkiEdit);
 
     auto *page = new QWidget;
     auto *pageGrid = new QGridLayout(page);

@@ -62,11 +62,10 @@ TStronyF::TStronyF(const Printout &printout, Sheets &sheets, int document, const
 
     auto *copies = new QGroupBox("Kopie");
     auto *copyRow = new QHBoxLayout(copies);
-    auto *copyLabel = new QLabel("Liczba &kopii");
-    copyRow->addWidget(copyLabel);
-    copyRow->addWidget(m_copies = new QSpinBox);
+    m_copies = new QSpinBox;
     m_copies->setRange(1, 100);
-    copyLabel->setBuddy(m_copies);
+    copyRow->addWidget(labelFor("Liczba &kopii", m_copies));
+    copyRow->addWidget(m_copies);
     copyRow->addStretch();
     copyRow->addWidget(new QLabel("Liczba kartek:"));
     copyRow->addWidget(m_sheetCount = new QLabel);

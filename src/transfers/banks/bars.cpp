@@ -33,12 +33,10 @@ QString WriteBzwbk24Line(const TransferExportRecord &t)
         fields << t.amount(u',') << date << payer << t.PayerId << t.SecondIdType << t.SecondId << t.PaymentType
                << t.declarationYearFirst() << t.DeclarationNumber << t.Obligation.trimmed().left(15);
         break;
-    default: {
-        const QString title =
-            t.Title1.trimmed() + ' ' + t.Title2.trimmed() + ' ' + t.Title3.trimmed() + ' ' + t.Title4.trimmed();
+    default:
         fields.prepend("1");
-        fields << payee << t.amount(u',') << (t.options.on(Option::Elixir) ? "1" : "6") << title.trimmed() << date;
-    }
+        fields << payee << t.amount(u',') << (t.options.on(Option::Elixir) ? "1" : "6") << t.wholeTitle().trimmed()
+               << date;
     }
     return ended(fields, "|");
 }

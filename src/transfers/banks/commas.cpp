@@ -150,7 +150,7 @@ QString minibankTitle(const TransferExportRecord &t)
         return parts.join(QChar(zusSeparator));
     }
     default:
-        return t.Title1.trimmed() + ' ' + t.Title2.trimmed() + ' ' + t.Title3.trimmed() + ' ' + t.Title4.trimmed();
+        return t.wholeTitle();
     }
 }
 

@@ -80,6 +80,10 @@ struct TransferExportRecord {
     QStringList titleLines(const QString &inPeriod, const QString &inZus) const;
     QString period() const { return PeriodYear + PeriodType + PeriodNumber; }
     QString declarationYearFirst() const { return Declaration.mid(2) + Declaration.left(2); }
+    QString wholeTitle() const
+    {
+        return Title1.trimmed() + ' ' + Title2.trimmed() + ' ' + Title3.trimmed() + ' ' + Title4.trimmed();
+    }
     QString symbolAndObligation() const { return Title1.trimmed() + ' ' + Obligation.trimmed(); }
     /// In one line: "5261234567 N 12M02", "5261234567/R012345675/S03201201/"
     QString taxLine() const;

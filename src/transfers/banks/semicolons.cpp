@@ -74,7 +74,7 @@ QString WriteZorbaLine(const TransferExportRecord &t)
         title = t.zusLine();
         break;
     default:
-        title = t.Title1.trimmed() + ' ' + t.Title2.trimmed() + ' ' + t.Title3.trimmed() + ' ' + t.Title4.trimmed();
+        title = t.wholeTitle();
     }
     QStringList fields{t.PayeeAccountText(),    t.amount(),    t.PayeeName1A.trimmed(),
                        t.PayeeName1B.trimmed(), t.PayeeName2A, title};

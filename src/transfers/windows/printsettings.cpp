@@ -56,11 +56,10 @@ private:
     };
 };
 
-QSpinBox *tenths(int value)
+QSpinBox *tenths()
 {
     auto *box = new QSpinBox;
     box->setRange(-500, 500);
-    box->setValue(value);
     box->setToolTip("0,1 mm");
     return box;
 }
@@ -69,7 +68,7 @@ QSpinBox *tenths(int value)
 class FitPage : public QWidget {
 public:
     explicit FitPage(TransferKind kind)
-        : m_right(tenths(0)), m_down(tenths(0)), m_size(new QSpinBox), m_fields(new QTableWidget)
+        : m_right(tenths()), m_down(tenths()), m_size(new QSpinBox), m_fields(new QTableWidget)
     {
         auto *rows = new QFormLayout(this);
         m_size->setRange(900, 1100);
@@ -85,7 +84,7 @@ public:
             m_names << fields[row].name;
             m_fields->setVerticalHeaderItem(row, new QTableWidgetItem(QString(fields[row].label).left(50)));
             for (int column = 0; column < 2; ++column)
-                m_fields->setCellWidget(row, column, tenths(0));
+                m_fields->setCellWidget(row, column, tenths());
         }
         m_fields->verticalHeader()->setFixedWidth(290);
         for (int column = 0; column < 2; ++column)

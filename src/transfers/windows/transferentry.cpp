@@ -20,6 +20,7 @@
 #include <QLabel>
 #include <QLineEdit>
 #include <QToolButton>
+#include <array>
 
 // --- The pages
 
@@ -121,7 +122,7 @@ public:
         control->setFixedWidth(control->fontMetrics().horizontalAdvance(u'0') * characters + 14);
         return control;
     }
-    CodeCombo *codes(const char *field, const QStringList &codes, const char *hint = "")
+    CodeCombo *codes(const char *field, const QStringList &codes, const QString &hint)
     {
         auto *combo = new CodeCombo(m_entry.m_source, field);
         combo->SetItems(codes);
@@ -202,6 +203,23 @@ public:
                 entry->m_transfers.SplitRecipientAccount(account);
         });
         return row({{"l.k.", digits}, {"nr banku", bank}, {"nr rachunku", rest}}, true);
+    }
+    /// Who pays which contribution. The forms of ZUS differ in their labels and in the last kind of payment.
+    void contribution(const std::array<const char *, 5> &labels, const QString &lastCode, const QString &lastKind)
+    {
+        add("NIP płatnika",
+            row({{"", narrow({"", "NIP płatnika"}, 10)},
+                 {labels[0],
+                  identifiers("Typ ident.uzupełn.", {"R", "P", "1", "2"},
+                              "R - REGON, P - PESEL, 1 - dowód osobisty, 2 - paszport")},
+                 {labels[1], narrow({"", "Identyfikator uzupełn."}, 14)}}));
+        const QString kinds = "S - składka za jeden miesiąc, M - za więcej niż jeden miesiąc, U - układ ratalny,\n"
+                              "T - odroczenie terminu, D - opłata dodatkowa, E - koszty egzekucyjne,\n";
+        add(labels[2],
+            row({{"",
+                  codes("Typ wpłaty", {"S", "M", "U", "T", "D", "E", lastCode}, kinds + lastCode + " - " + lastKind)},
+                 {labels[3], narrow({"", "Deklaracja"}, 6)},
+                 {labels[4], narrow({"", "Numer deklaracji"}, 2)}}));
     }
 
 private:
@@ -316,20 +334,8 @@ void TransferEntry::makeNewZus()
     lines.form(true);
     addPayer(lines, page, "Nr rachunku bankowego płatnika / kwota słownie",
              "Nazwa skrócona płatnika lub nazwisko i imie płatnika");
-    lines.add("NIP płatnika",
-              lines.row({{"", lines.narrow({"", "NIP płatnika"}, 10)},
-                         {"Typ 2 ident.",
-                          lines.identifiers("Typ ident.uzupełn.", {"R", "P", "1", "2"},
-                                            "R - REGON, P - PESEL, 1 - dowód osobisty, 2 - paszport")},
-                         {"Drugi identyfikator płatnika", lines.narrow({"", "Identyfikator uzupełn."}, 14)}}));
-    lines.add("Typ wpł.",
-              lines.row({{"",
-                          lines.codes("Typ wpłaty", {"S", "M", "U", "T", "D", "E", "A"},
-                                      "S - składka za jeden miesiąc, M - za więcej niż jeden miesiąc, U - układ "
-                                      "ratalny,\nT - odroczenie terminu, D - opłata dodatkowa, E - koszty "
-                                      "egzekucyjne,\nA - opłata dodatkowa za błędy płatnika")},
-                         {"Deklaracja", lines.narrow({"", "Deklaracja"}, 6)},
-                         {"Nr dekl.", lines.narrow({"", "Numer deklaracji"}, 2)}}));
+    lines.contribution({"Typ 2 ident.", "Drugi identyfikator płatnika", "Typ wpł.", "Deklaracja", "Nr dekl."}, "A",
+                       "opłata dodatkowa za błędy płatnika");
     QWidget *decision = lines.field({"", "Tytułem 2"});
     lines.add("Nr decyzji / umowy / tytułu wykonawczego", decision);
     page.first = kind;
@@ -345,20 +351,8 @@ void TransferEntry::makeOldZus()
     lines.add("nr rachunku ZUS", lines.row({{"l.k.", lines.narrow({"", "Lk"}, 2)}, {"10101023-26-139-", kind}}));
     lines.form(true);
     addPayer(lines, page, "nr rachunku zleceniodawcy", "nazwa skrócona płatnika lub nazwisko i imię płatnika");
-    lines.add("NIP płatnika",
-              lines.row({{"", lines.narrow({"", "NIP płatnika"}, 10)},
-                         {"Typ id.uzup.",
-                          lines.identifiers("Typ ident.uzupełn.", {"R", "P", "1", "2"},
-                                            "R - REGON, P - PESEL, 1 - dowód osobisty, 2 - paszport")},
-                         {"Identyfikator uzupełniający płatnika", lines.narrow({"", "Identyfikator uzupełn."}, 14)}}));
-    lines.add("typ wpł.",
-              lines.row({{"",
-                          lines.codes("Typ wpłaty", {"S", "M", "U", "T", "D", "E", "K"},
-                                      "S - składka za jeden miesiąc, M - za więcej niż jeden miesiąc, U - układ "
-                                      "ratalny,\nT - odroczenie terminu, D - opłata dodatkowa, E - koszty "
-                                      "egzekucyjne,\nK - należności po kontroli")},
-                         {"deklaracja", lines.narrow({"", "Deklaracja"}, 6)},
-                         {"nr dekl.", lines.narrow({"", "Numer deklaracji"}, 2)}}));
+    lines.contribution({"Typ id.uzup.", "Identyfikator uzupełniający płatnika", "typ wpł.", "deklaracja", "nr dekl."},
+                       "K", "należności po kontroli");
     page.first = kind;
 }
 
