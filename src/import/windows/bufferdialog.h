@@ -3,7 +3,6 @@
 #include <QDialog>
 #include <QElapsedTimer>
 
-class QCheckBox;
 class QLabel;
 class QLineEdit;
 class QProgressBar;
