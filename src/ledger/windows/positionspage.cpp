@@ -8,7 +8,6 @@
 #include "ledger/windows/rozbijsprzedaz.h"
 #include "ledger/windows/samosob.h"
 #include "ui/controls/choicebox.h"
-#include "ui/controls/dbcontrols.h"
 #include "ui/controls/guarded.h"
 #include "ui/controls/navigator.h"
 #include "ui/windows/registry.h"
