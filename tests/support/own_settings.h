@@ -13,9 +13,7 @@ public:
         QDir().mkdir(m_folder.filePath("tmp"));
         for (const QString &open : {m_folder.path(), m_folder.filePath("tmp")}) // some tests ask as another user
             QFile::setPermissions(open, QFile::Permissions(0x7777));
-        QFile places(m_folder.filePath("user-dirs.dirs"));
-        places.open(QIODevice::WriteOnly);
-        places.write("XDG_DOCUMENTS_DIR=\"" + m_folder.filePath("tmp").toUtf8() + "\"\n");
+        qputenv("HOME", m_folder.filePath("tmp").toUtf8());
         qputenv("TMPDIR", m_folder.filePath("tmp").toUtf8());
         qputenv("TZ", "Europe/Warsaw");
     }
