@@ -3,6 +3,7 @@
 #include <QDialog>
 #include <QElapsedTimer>
 
+class QCheckBox;
 class QLabel;
 class QLineEdit;
 class QProgressBar;
