@@ -25,11 +25,6 @@ static QString drawConnectionId()
     return id + QString::number(random.bounded(1000, 9999));
 }
 
-static bool confirmServiceMode(const CommandLine &line)
-{
-    return !line.serviceMode || confirmed("Na pewno chcesz uruchomić program w TRYBIE SERWISOWYM?");
-}
-
 /// The event loop, from the first window to the last.
 static int run(Application &application, const CommandLine &line)
 {
@@ -59,7 +54,7 @@ int main(int argc, char **argv)
     int result = 1;
     try {
         installServices();
-        if (confirmServiceMode(line))
+        if (!line.serviceMode || confirmed("Na pewno chcesz uruchomić program w TRYBIE SERWISOWYM?"))
             result = run(application, line);
     } catch (const AbortError &) { // the user gave up: nothing to say
     } catch (const std::exception &error) {

@@ -15,16 +15,6 @@ const QStringList topMenus{"&Zbiory", "&Okna", "Rapor&ty", "&Ustawienia", "Pomo&
 const QStringList toolbars{"Główne okna", "Kasa / Windykacja", "Dodatkowe okna",
                            "Firmy / Użytkownicy"}; // left to right
 
-QString withoutAmpersand(QString caption)
-{
-    return caption.remove(u'&');
-}
-
-QString parentOf(const QString &menu)
-{
-    return menu.section(u'/', 0, -2);
-}
-
 /// The underlined letter works alone (`CommandBars::press`). With Alt it belongs to the menus.
 void setButtonText(QAction &action, const QString &text)
 {
@@ -87,7 +77,7 @@ void CommandBars::fillMenus(QList<Entry> entries)
         for (const Entry &other : entries)
             if (other.menu == path)
                 first = std::min(first, other.place);
-        entries.append({parentOf(path), first, submenu->menuAction()});
+        entries.append({path.section(u'/', 0, -2), first, submenu->menuAction()});
     }
     std::ranges::stable_sort(entries, {}, &Entry::place);
     QHash<QString, int> hundreds;
@@ -126,7 +116,7 @@ void CommandBars::update(bool ready)
             continue;
         action->setText(module.caption);
         setButtonText(*action, module.shortCaption);
-        action->setToolTip(withoutAmpersand(module.hint.isEmpty() ? module.caption : module.hint));
+        action->setToolTip(QString(module.hint.isEmpty() ? module.caption : module.hint).remove(u'&'));
         action->setVisible(!ready || !module.visible || module.visible());
         action->setEnabled(ready && mayOpen(module));
         action->setChecked(WindowRegistry::instance().isOpen(module.name));

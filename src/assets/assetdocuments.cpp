@@ -90,9 +90,8 @@ void AssetDocuments::bind()
     tblOperacST.inside.changed += [this] { markAssigned(tblOperacST.OwnerId()); };
     tblOperacST.on.afterEdit += [this] {
         m_before = {};
-        for (const auto &[document] :
-             rowsOf<int>(R"(SELECT "@IDoc" FROM firm."OPERDOK" WHERE "@IOper"=?1)", {tblOperacST["@I"].asInteger()}))
-            m_before.documents << document;
+        m_before.documents =
+            listOf<int>(R"(SELECT "@IDoc" FROM firm."OPERDOK" WHERE "@IOper"=?1)", {tblOperacST["@I"].asInteger()});
         for (const char *column : {"Wartosc", "WartoscSprz", "Wartosc P", "WartoscSprz P"})
             m_before.values.emplaceBack(column, tblOperacST[column].value());
     };

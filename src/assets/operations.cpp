@@ -93,11 +93,6 @@ static QVariant ofAsset(const QzTable &assets, const char *sql)
     return database().value(sql, {assets["@I"].asInteger()});
 }
 
-static bool isAccepted(const QzTable &assets)
-{
-    return !ofAsset(assets, R"(SELECT 1 FROM firm."OPERACST" WHERE "@I_ST"=?1 AND "Rodzaj"=0)").isNull();
-}
-
 static int nextNumber(const QzTable &assets)
 {
     return ofAsset(assets, R"(SELECT coalesce(max("Numer kolejny"),0)+1 FROM firm."OPERACST" WHERE "@I_ST"=?1)")
@@ -113,7 +108,9 @@ void AssetOperations::begin()
     for (const Track track : tracks)
         for (const char *column : {"Stawka %", "Wspolczynnik"})
             tblOperacST[column + PVariantSuffix(track)] = tblST[column + PVariantSuffix(track)];
-    tblOperacST["Rodzaj"] = int(isAccepted(tblST) ? Improvement : Acceptance);
+    const bool isAccepted =
+        !ofAsset(tblST, R"(SELECT 1 FROM firm."OPERACST" WHERE "@I_ST"=?1 AND "Rodzaj"=0)").isNull();
+    tblOperacST["Rodzaj"] = int(isAccepted ? Improvement : Acceptance);
 }
 
 /// What the kind asks for; a new operation also gets the documents that wait for one.

@@ -38,10 +38,7 @@ QString storedCode(const BankSystem &system)
 
 QStringList namesOf(const BankSystems &systems)
 {
-    QStringList names;
-    for (const BankSystem &system : systems)
-        names << system.name;
-    return names;
+    return mapped(systems, [](const BankSystem &system) { return QString(system.name); });
 }
 
 QString nameOf(const BankSystems &systems, const QString &code)

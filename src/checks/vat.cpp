@@ -10,7 +10,6 @@
 #include "entries/currententry.h"
 #include "entries/storedrows.h"
 #include "entries/vatperiods.h"
-#include <set>
 
 void CheckVatWindow(const CurrentEntry &entry)
 {
@@ -35,10 +34,7 @@ void CheckPurposes(int entry)
 {
     if (!ProgIniReadBool(u"Ksiega", u"WholeNettoFromCar"))
         return;
-    std::set<Purpose> purposes;
-    for (const auto &[purpose] :
-         rowsOf<Purpose>(R"(SELECT DISTINCT "Cel" FROM firm."KSIEGPOZ" WHERE "@IKsiega"=?1)", {entry}))
-        purposes.insert(purpose);
+    const auto purposes = listOf<Purpose>(R"(SELECT DISTINCT "Cel" FROM firm."KSIEGPOZ" WHERE "@IKsiega"=?1)", {entry});
     if (purposes.contains(Purpose::So) && purposes.contains(Purpose::Sm) && purposes.contains(Purpose::Bl))
         throw Error("We wpisie dotyczącym zakupu/leasingu samochodu nie mogą występować jednocześnie cele SO i SM.");
 }

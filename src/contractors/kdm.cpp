@@ -238,11 +238,9 @@ void TKDM::reportSameNip()
     const QString number = KontrT["Nip1"].asString();
     if (number.isEmpty() || onSameNip == SameNip::Ignore)
         return;
-    QStringList others;
-    for (const auto &row : database().select("SELECT \"Skrot\" FROM " + KontrT.SqlName()
-                                                 + R"( WHERE "Nip1"=?1 AND "@I"<>?2 ORDER BY "Skrot")",
-                                             {number, KontrT["@I"].asInteger()}))
-        others << row.value(0).toString();
+    const QStringList others = listOf<QString>("SELECT \"Skrot\" FROM " + KontrT.SqlName()
+                                                   + R"( WHERE "Nip1"=?1 AND "@I"<>?2 ORDER BY "Skrot")",
+                                               {number, KontrT["@I"].asInteger()});
     if (others.isEmpty())
         return;
     const QString text = "Wpisany numer NIP (" + KontrT["Nip"].asString() + ") mają już kontrahenci:\r\n\r\n";

@@ -97,14 +97,10 @@ void ClearFields(Dataset &dataset, const QStringList &fields)
         dataset[name].clear();
 }
 
-static bool isMemo(const Field &field)
-{
-    return field.type() == FieldType::Memo || field.type() == FieldType::FormattedMemo;
-}
-
 QString MemoFieldText(const Field &field)
 {
-    return isMemo(field) ? field.asString() : QString();
+    const bool isMemo = field.type() == FieldType::Memo || field.type() == FieldType::FormattedMemo;
+    return isMemo ? field.asString() : QString();
 }
 
 QString MemoFieldText(const Field &field, const QString &lineBreak)

@@ -9,11 +9,6 @@
 
 static const QString prefix = "images.";
 
-static QString onDisk()
-{
-    return findPath(session().databaseFolder + "/images");
-}
-
 QString folderOfPictures()
 {
     if (session().databaseFolder.isEmpty())
@@ -21,7 +16,7 @@ QString folderOfPictures()
     const bool isShared = isDatabaseOnServer();
     if (isShared && session().tempFolder.isEmpty())
         return {};
-    const QString folder = isShared ? session().tempFolder + "/images" : onDisk();
+    const QString folder = isShared ? session().tempFolder + "/images" : findPath(session().databaseFolder + "/images");
     try {
         for (const QString &name : sharedFiles(prefix + '*')) {
             const QString file = folder + '/' + safeFileName(name.mid(prefix.size()));

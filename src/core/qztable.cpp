@@ -7,6 +7,7 @@
 #include "core/qztable_p.h"
 #include "core/session.h"
 #include "core/startupstatus.h"
+#include "engine/lookups.h"
 #include "engine/rowrules.h"
 #include <QScopedValueRollback>
 
@@ -116,9 +117,7 @@ bool QzTable::EnsureOpen()
 void QzTable::Private::addCalcFields(const TableDef *table)
 {
     const auto isNamed = [table](const QString &name) {
-        return table->column(name) || std::ranges::any_of(table->lookups, [&](const LookupDef &one) {
-                   return samePolishText(one.name, name);
-               });
+        return table->column(name) || findNamed(table->lookups, name);
     };
     for (const ColumnDef &extra : {column("Lp", FieldType::Integer), column("Dopiski", FieldType::Text, 10)})
         if (table && !isNamed(extra.name) && !t.findField(extra.name))

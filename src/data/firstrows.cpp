@@ -17,9 +17,8 @@ void AddFirstRows(Database &database, const QStringList &tables)
         const QString table = "bin." + quotedName(name);
         if (access.contains(name) || !Catalogue::instance().find(name) || hasRows(database, table))
             continue;
-        QStringList columns;
-        for (const QVariantList &column : fresh.select("SELECT name FROM pragma_table_info(?1)", {name}))
-            columns << quotedName(column[0].toString());
+        const QStringList columns =
+            mapped(listOf<QString>(fresh, "SELECT name FROM pragma_table_info(?1)", {name}), quotedName);
         for (const QVariantList &row : fresh.select("SELECT * FROM " + table))
             database.exec(QString("INSERT INTO %1(%2) VALUES(?%3)")
                               .arg(table, columns.join(','), QString(",?").repeated(row.size() - 1)),

@@ -35,11 +35,6 @@ QString lineOf(const QString &key, const QString &value)
     return key.leftJustified(width, u' ', true) + '=' + value.leftJustified(width, u' ', true) + "\r\n";
 }
 
-QString amountText(Currency amount)
-{
-    return amount.toString(0).replace(u'.', u',');
-}
-
 QDate dateOf(const QString &text)
 {
     const QDate date = StrToDateDMY(text);
@@ -55,7 +50,7 @@ QByteArray parameterFileOf(const Dataset &set)
     };
     QString text = lineOf("Od_daty", day("Od")) + lineOf("Do_daty", day("Do"));
     for (const QString &key : amounts)
-        text += lineOf(key, amountText(set[columnOf(key)].asCurrency()));
+        text += lineOf(key, set[columnOf(key)].asCurrency().toString(0).replace(u'.', u','));
     return encodeWin1250(text);
 }
 

@@ -1,6 +1,7 @@
 #include "data/vatmodes.h"
 
 #include "base/errors.h"
+#include "base/mapped.h"
 #include "engine/dataset.h"
 #include <algorithm>
 #include <array>
@@ -57,10 +58,7 @@ int SrvFromListOrder(int position)
 
 QStringList SrvNames()
 {
-    QStringList names;
-    for (const VatMode &mode : modes)
-        names << QString::fromUtf8(mode.name);
-    return names;
+    return mapped(modes, [](const VatMode &mode) { return QString::fromUtf8(mode.name); });
 }
 
 QStringList SrvGroupedNames()

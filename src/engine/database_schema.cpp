@@ -1,3 +1,4 @@
+#include "base/mapped.h"
 #include "engine/database_p.h"
 #include "engine/foldertables.h"
 #include "engine/rowrules.h"
@@ -251,9 +252,7 @@ QStringList Database::Private::addTables(const QString &schema)
 void Database::Private::addColumns(const QString &schema)
 {
     for (const TableDef &table : Catalogue::instance().tables()) {
-        QStringList present;
-        for (const ColumnDef &column : columnsInFile(q, schema, table.name))
-            present.append(column.name);
+        const QStringList present = mapped(columnsInFile(q, schema, table.name), &ColumnDef::name);
         QList<ColumnDef> missing = table.columns;
         missing.removeIf([&](const ColumnDef &column) { return present.contains(column.name, Qt::CaseInsensitive); });
         if (present.isEmpty())

@@ -1,5 +1,6 @@
 #include "engine/rowshere.h"
 
+#include "base/mapped.h"
 #include "engine/database_p.h"
 #include "engine/readtogether.h"
 
@@ -15,9 +16,7 @@ FetchedRows fetch(Database &database, ReadColumns from)
     const TableDef *table = Catalogue::instance().find(from.table);
     if (table && !from.columns.contains(table->key))
         from.columns.prepend(table->key); // in its order they were entered
-    QStringList names;
-    for (const QString &column : from.columns)
-        names.append(quotedName(column));
+    const QStringList names = mapped(from.columns, quotedName);
     const QString sql =
         QStringLiteral("SELECT %1 FROM %2.%3")
             .arg(names.isEmpty() ? QStringLiteral("1") : names.join(u','), from.schema, quotedName(from.table));

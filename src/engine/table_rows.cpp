@@ -1,5 +1,6 @@
 #include "engine/table_p.h"
 
+#include "base/mapped.h"
 #include "engine/lookups.h"
 #include "engine/rowrules.h"
 #include <QRegularExpression>
@@ -265,9 +266,7 @@ int Table::Private::placeInOrder(int rowKey) const
     const IndexDef index = order();
     if (index.fields.isEmpty())
         return placeBehind([&](int place) { return rowKey > rows.at(place); });
-    QStringList names;
-    for (const QString &field : index.fields)
-        names.append(quotedName(field));
+    QStringList names = mapped(index.fields, quotedName);
     names.append(key);
     const QString sql = QStringLiteral("SELECT %1 FROM %2 WHERE %3=?1").arg(names.join(u','), table, key);
     Statement own(db, sql);

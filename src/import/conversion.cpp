@@ -89,10 +89,7 @@ QStringList presentFirmFolders()
 {
     if (!isDatabaseOnServer())
         return firmFolderNames(database().root());
-    QStringList names;
-    for (const QString &folder : firmFolders())
-        names << QFileInfo(folder).fileName();
-    return names;
+    return mapped(firmFolders(), [](const QString &folder) { return QFileInfo(folder).fileName(); });
 }
 
 /// The default layouts of windows are those of this version.
@@ -223,10 +220,8 @@ private:
     QString inDraft(const QString &name) const { return m_replacement.draft() + '/' + name; }
     QStringList plainNames() const
     {
-        QStringList names;
-        for (const QString &entry : m_conversion.parameters.plainCopies)
-            names << entry.section(u'.', 0, 0);
-        return names;
+        return mapped(m_conversion.parameters.plainCopies,
+                      [](const QString &entry) { return entry.section(u'.', 0, 0); });
     }
     void show(const QString &path, int done) const
     {

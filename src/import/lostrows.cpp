@@ -1,7 +1,7 @@
 #include "import/lostrows.h"
 
-#include "core/opendatabase.h"
 #include "core/relations.h"
+#include "core/typedrows.h"
 #include "engine/catalogue.h"
 #include "engine/database.h"
 #include "engine/files/repair.h"
@@ -48,10 +48,9 @@ QString inSql(Database &draft, const QString &folder, const QString &table)
 /// By the numbers that one table names: the greatest of each master.
 QMap<QString, int> namedIn(Database &draft, const QString &folder, const TableDef &table)
 {
-    QStringList columns;
-    for (const QVariantList &column :
-         draft.select("SELECT name FROM pragma_table_info(?1,?2)", {table.name, draft.schema(folder)}))
-        columns << foldedName(column[0].toString());
+    const QStringList columns =
+        mapped(listOf<QString>(draft, "SELECT name FROM pragma_table_info(?1,?2)", {table.name, draft.schema(folder)}),
+               foldedName);
     QStringList greatest, masters;
     for (const Reference &reference : Catalogue::instance().references())
         if (reference.table == table.name && columns.contains(foldedName(reference.column))) {
@@ -126,12 +125,11 @@ void tellMissingRows(Database &draft, const QString &folder, FaultList &faults)
             continue;
         const Dictionary *kind = findDictionary(master);
         const bool isOwn = draft.tableExists(folder, master) && !(kind && shared.*kind->shared);
-        QStringList numbers;
-        for (const QVariantList &row :
-             draft.select(QString(R"(SELECT DISTINCT %1 FROM %2 WHERE %1>0 AND %1 NOT IN (SELECT "@I" FROM %3))")
-                              .arg(quotedName(field), inSql(draft, folder, detail),
-                                   inSql(draft, isOwn ? folder : draft.installationFolder(), master))))
-            numbers << row[0].toString();
+        const QStringList numbers =
+            listOf<QString>(draft,
+                            QString(R"(SELECT DISTINCT %1 FROM %2 WHERE %1>0 AND %1 NOT IN (SELECT "@I" FROM %3))")
+                                .arg(quotedName(field), inSql(draft, folder, detail),
+                                     inSql(draft, isOwn ? folder : draft.installationFolder(), master)));
         constexpr int most = 20; // a whole dictionary can be missing
         const QString more = numbers.size() > most ? QString(" i inne (razem %1)").arg(numbers.size()) : QString();
         if (!numbers.isEmpty())

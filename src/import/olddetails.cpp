@@ -226,12 +226,8 @@ void share(Database &draft, const QString &folder, const Details &kind, int numb
 
 std::optional<QList<int>> shareOldDetails(const QList<OldAmounts> &documents, const QList<OldDetail> &details)
 {
-    if (std::ranges::all_of(details, [](const OldDetail &one) { return one.owners.size() == 1; })) {
-        QList<int> owners;
-        for (const OldDetail &one : details)
-            owners << one.owners.first();
-        return owners;
-    }
+    if (std::ranges::all_of(details, [](const OldDetail &one) { return one.owners.size() == 1; }))
+        return mapped(details, [](const OldDetail &one) { return one.owners.first(); });
     const auto all = Sharing(documents, details, false).find();
     return all ? all : Sharing(documents, details, true).find();
 }
@@ -281,12 +277,7 @@ void restoreOldKeys(Database &draft, const QString &folder, const QMap<int, int>
     const Details &kind = detailTables().first();
     const QString entries = draft.schema(folder) + ".\"KSIEGA\"";
     const QString positions = draft.schema(folder) + ".\"KSIEGPOZ\"";
-    const auto numbers = [&](const QString &sql) {
-        QList<int> found;
-        for (const QVariantList &row : draft.select(sql.arg(entries, positions)))
-            found << row[0].toInt();
-        return found;
-    };
+    const auto numbers = [&](const QString &sql) { return listOf<int>(draft, sql.arg(entries, positions)); };
     const QList<int> lost =
         numbers(R"(SELECT DISTINCT "@IKsiega" FROM %2 WHERE "@IKsiega">0 AND "@IKsiega" NOT IN (SELECT "@I" FROM %1))");
     if (lost.isEmpty())

@@ -29,11 +29,9 @@ std::vector<InternalPosition> PositionsOfDocument(int document)
 
 int numDowWew(QDate date, int proposed, int document)
 {
-    std::vector<int> taken;
-    for (const auto &[number] :
-         rowsOf<int>(R"(SELECT "Nr kolejny" FROM firm."DOWWEW" WHERE "Data" BETWEEN ?1 AND ?2 AND "@I"<>?3)",
-                     {QDate(date.year(), 1, 1), QDate(date.year(), 12, 31), document}))
-        taken.push_back(number);
+    const QList<int> taken =
+        listOf<int>(R"(SELECT "Nr kolejny" FROM firm."DOWWEW" WHERE "Data" BETWEEN ?1 AND ?2 AND "@I"<>?3)",
+                    {QDate(date.year(), 1, 1), QDate(date.year(), 12, 31), document});
     return freeNumber(taken, proposed);
 }
 

@@ -284,12 +284,7 @@ bool CoherenceCheck::repair(const std::function<void(const QString &row)> &note)
     if (!isMendable())
         return true;
     const QList<QVariantList> rows = database().select(errors());
-    const auto inWords = [&](const QVariantList &row) {
-        QStringList cells;
-        for (const QVariant &cell : row)
-            cells << cell.toString();
-        return cells.join("; ");
-    };
+    const auto inWords = [](const QVariantList &row) { return mapped(row, &QVariant::toString).join("; "); };
     if (mendAll) {
         mendAll();
         for (const QVariantList &row : rows)

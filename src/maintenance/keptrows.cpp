@@ -96,10 +96,8 @@ public:
     }
     QSet<int> keys() const
     {
-        QSet<int> all;
-        for (const auto &[key] : rowsOf<int>(m_database, R"(SELECT "@I" FROM )" + name()))
-            all << key;
-        return all;
+        const QList<int> all = listOf<int>(m_database, R"(SELECT "@I" FROM )" + name());
+        return {all.begin(), all.end()};
     }
     void add(const Row &row)
     {

@@ -74,9 +74,7 @@ static SettlementItems among(const char *column, const QList<int> &keys)
 {
     if (keys.isEmpty())
         return {};
-    QStringList texts;
-    for (const int key : keys)
-        texts << QString::number(key);
+    const QStringList texts = mapped(keys, [](int key) { return QString::number(key); });
     return readSettlements(QString(R"("p"."%1" IN (%2))").arg(column, texts.join(',')));
 }
 

@@ -83,13 +83,11 @@ static QString outdatedNotes(const QList<int> &documents)
 static QSet<int> deductedFromPayouts(const QList<int> &documents)
 {
     const auto [condition, values] = keyCondition(R"("p"."@IDoc")", documents);
-    QSet<int> payments;
-    for (const auto &[payment] : rowsOf<int>(
-             R"(SELECT "p"."@I" FROM firm."PLATNOSC" AS "p" JOIN firm."KP" AS "i" ON "i"."@I"="p"."@IKP" WHERE )"
-                 + condition + R"( AND "p"."Rodzaj"=0 AND coalesce("i"."Obrot_MA",0)>coalesce("i"."Obrot_WN",0))",
-             values))
-        payments << payment;
-    return payments;
+    const QList<int> payments = listOf<int>(
+        R"(SELECT "p"."@I" FROM firm."PLATNOSC" AS "p" JOIN firm."KP" AS "i" ON "i"."@I"="p"."@IKP" WHERE )" + condition
+            + R"( AND "p"."Rodzaj"=0 AND coalesce("i"."Obrot_MA",0)>coalesce("i"."Obrot_WN",0))",
+        values);
+    return {payments.begin(), payments.end()};
 }
 
 /// One for each contractor, and for each document without one.

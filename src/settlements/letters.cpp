@@ -5,12 +5,6 @@
 
 using enum LetterKind;
 
-static QString percentText(Currency percent)
-{
-    QString text = percent.toString(0);
-    return text.replace('.', ',');
-}
-
 QString ratesText(const InterestRules &rules, QDate due, QDate paid)
 {
     QStringList texts;
@@ -18,7 +12,7 @@ QString ratesText(const InterestRules &rules, QDate due, QDate paid)
     for (QDate day = paid.addDays(1 - DaysLate(due, paid, rules.freeDays)); day <= paid; day = day.addDays(1))
         if (const InterestRate *rate = RateOn(rules.rates, day); rate && rate->percent != last) {
             last = rate->percent;
-            texts << percentText(last);
+            texts << last.toString(0).replace('.', ',');
         }
     return texts.join("; ");
 }

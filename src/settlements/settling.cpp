@@ -36,11 +36,6 @@ Payment takeRest(Payment &row, Currency foreign)
     return rest;
 }
 
-bool isDueBefore(const Payment &a, const Payment &b)
-{
-    return std::pair(a.due, a.id) < std::pair(b.due, b.id);
-}
-
 } // namespace
 
 Settlement associatePayment(Payments payments, qint64 instalment, const Payment &free)
@@ -148,7 +143,7 @@ std::vector<SetOff> planCompensation(Payments payments)
         throw Error("Skompensować można tylko płatności jeszcze niezapłacone.");
     if (std::ranges::any_of(payments, [&](const Payment &p) { return p.currency != payments.front().currency; }))
         throw Error("Skompensować można tylko płatności w tej samej walucie.");
-    std::ranges::sort(payments, isDueBefore);
+    std::ranges::sort(payments, {}, [](const Payment &p) { return std::pair(p.due, p.id); });
     const auto paid = std::ranges::stable_partition(payments, [](const Payment &p) { return p.side == 0; });
     std::vector<SetOff> plan;
     auto ours = payments.begin(), theirs = paid.begin();

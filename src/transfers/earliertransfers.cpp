@@ -31,9 +31,7 @@ EarlierTransfers EarlierTransfers::waiting() const
 
 QString EarlierTransfers::dates() const
 {
-    QStringList dates;
-    for (const EarlierTransfer &one : *this)
-        dates << formatDate(one.date);
+    QStringList dates = mapped(*this, [](const EarlierTransfer &one) { return formatDate(one.date); });
     dates.removeDuplicates();
     return dates.join(", ");
 }

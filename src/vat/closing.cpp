@@ -72,8 +72,5 @@ QStringList doubtsBeforeClosing(const Vat7Row &closing)
         throw Error("\"Kwota do zwrotu na rachunek bankowy\" nie może być większa od "
                     + formatAmount(figures.V_nadwyzka) + " (\"Razem nadw.pod.naliczonego nad należnym\")");
     AskAboutTyping(closing.period.from(), closing.period.to());
-    QStringList told;
-    for (const Lack &lack : lacks)
-        told << doubtAbout(lack.what, lack.find(closing), lack.how);
-    return told;
+    return mapped(lacks, [&](const Lack &lack) { return doubtAbout(lack.what, lack.find(closing), lack.how); });
 }

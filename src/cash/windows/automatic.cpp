@@ -257,9 +257,7 @@ void TfrmKpAuto::AfterHighlightsChanged()
 /// In the order in which they were highlighted.
 QList<int> TfrmKpAuto::chosen()
 {
-    QList<int> keys;
-    for (const auto &[id, high1] : Highlighted.rows())
-        keys << id;
+    QList<int> keys = mapped(Highlighted.rows(), &HighlightedRows::Row::first);
     if (keys.isEmpty() && Query.active() && !Query.isEmpty() && mayPick())
         keys << Query["@I"].asInteger();
     return keys;

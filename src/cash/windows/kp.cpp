@@ -408,8 +408,7 @@ void TfrmKP::offerDescriptions()
 {
     QStringList texts;
     if (ReadSettingBool(IniSection, u"PickList", false))
-        for (const auto &[text] : rowsOf<QString>(R"(SELECT "Opis" FROM firm."KPOPIS" ORDER BY "Opis","@I")"))
-            texts << text;
+        texts = listOf<QString>(R"(SELECT "Opis" FROM firm."KPOPIS" ORDER BY "Opis","@I")");
     m_payments->grid->changeColumn("Nr_faktury", [&](GridColumn &column) { column.pickList = texts; });
 }
 

@@ -33,11 +33,6 @@ QList<Addressee> addressees()
     return found;
 }
 
-QString senderAddress()
-{
-    return DM().CurrentFirmValue("NazwaPelna").toString().trimmed();
-}
-
 Printout plainPages(int kind, const PageSettings &settings)
 {
     Printout printout(kind, settings);
@@ -71,7 +66,7 @@ void printEnvelopes(const Envelope &envelope)
         page.body();
         page.line(
             Html::markup(QString(R"(<DIV style="height:%1mm; font-size:9pt;">)").arg(envelope.height / 2 - margin))
-            + Html::lines(senderAddress()) + "</DIV>");
+            + Html::lines(DM().CurrentFirmValue("NazwaPelna").toString().trimmed()) + "</DIV>");
         page.line(Html::markup(QString(R"(<DIV style="margin-left:%1mm;">)").arg(envelope.width / 2 - margin))
                   + Html::lines(to.address) + "</DIV>");
         page.save();

@@ -1,5 +1,6 @@
 #include "import/bufferfile/known.h"
 
+#include "base/mapped.h"
 #include "engine/catalogue.h"
 
 KnownRows::KnownRows(Database &database, const QString &folder, const QString &table, const QStringList &columns)
@@ -10,12 +11,8 @@ KnownRows::KnownRows(Database &database, const QString &folder, const QString &t
         m_widths << Catalogue::instance().find(table)->column(column)->size;
     }
     for (const QVariantList &row : database.select("SELECT " + names.join(u',') + " FROM " + database.schema(folder)
-                                                   + '.' + quotedName(table) + " ORDER BY \"@I\"")) {
-        QStringList values;
-        for (const QVariant &value : row.mid(1))
-            values << value.toString();
-        add(values, row[0].toInt());
-    }
+                                                   + '.' + quotedName(table) + " ORDER BY \"@I\""))
+        add(mapped(row.mid(1), &QVariant::toString), row[0].toInt());
 }
 
 QString KnownRows::identity(const QStringList &values) const

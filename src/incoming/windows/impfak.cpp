@@ -339,13 +339,6 @@ bool TfrmImpFak::convert()
     return !fault;
 }
 
-static bool agreesTo(int documents)
-{
-    const QString question =
-        QString("Wybrany plik zawiera %1 %2. Kontynuować?").arg(documents).arg(PluralDokument(documents));
-    return userAgrees(question);
-}
-
 bool TfrmImpFak::showProgress(const ImportResults &results, int place, const QString &name)
 {
     const int errors = results.count(DocumentOutcome::Refused);
@@ -359,7 +352,10 @@ void TfrmImpFak::importDocuments()
     DocumentImport documents;
     documents.choices = choices();
     if (!m_program.convert)
-        documents.agree = agreesTo;
+        documents.agree = [](int count) {
+            return userAgrees(
+                QString("Wybrany plik zawiera %1 %2. Kontynuować?").arg(count).arg(PluralDokument(count)));
+        };
     documents.onDocument = [&](int place, const QString &name) { return showProgress(documents.results, place, name); };
     const auto fault = attempt([&] { documents.run(importText()); });
     if (fault && fault->isEmpty())

@@ -10,11 +10,6 @@
 #include "ui/dialogs/paneldialog.h"
 #include <QFormLayout>
 
-static bool isNew(const QzTable &position)
-{
-    return position.state() == DatasetState::Insert;
-}
-
 TfrmSamOsob::TfrmSamOsob(TdtmKsiega &ledger)
     : m_ledger(ledger), m_deduction(carDeduction(ledger.tblKsiega["Data wystawienia"].asDate())),
       m_rate(rateInForce(VatRate::R23, ledger.current.RateDay())), m_row(database(),
@@ -69,7 +64,7 @@ TfrmSamOsob::TfrmSamOsob(TdtmKsiega &ledger)
     rows->setContentsMargins({});
     for (QWidget *part : {beside(m_kind, m_purpose), beside(document, deduction), static_cast<QWidget *>(m_marks)})
         rows->addWidget(part);
-    if (isNew(ledger.tblKsgPoz))
+    if (ledger.tblKsgPoz.state() == DatasetState::Insert)
         beginWithPosition();
 }
 

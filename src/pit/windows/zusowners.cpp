@@ -71,10 +71,7 @@ static QStringList typesOf(const Row &owner)
         if (!types.contains(type))
             types << type;
     std::ranges::sort(types);
-    QStringList names;
-    for (const int type : types)
-        names << QString::number(type);
-    return names;
+    return mapped(types, [](int type) { return QString::number(type); });
 }
 
 void TfrmZusOwners::FormShow()

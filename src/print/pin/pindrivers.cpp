@@ -36,10 +36,7 @@ TdtmPinDrivers::TdtmPinDrivers() : DataModule("dtmPinDrivers")
 QStringList TdtmPinDrivers::names()
 {
     tblPinDrivers.EnsureOpen();
-    QStringList names;
-    for (const auto &[name] : rowsOf<QString>(R"(SELECT "Nazwa" FROM bin."PINDRIV" ORDER BY "Nazwa","@I")"))
-        names += name;
-    return names;
+    return listOf<QString>(R"(SELECT "Nazwa" FROM bin."PINDRIV" ORDER BY "Nazwa","@I")");
 }
 
 PinPrintCodes TdtmPinDrivers::codesOf(const QString &name)

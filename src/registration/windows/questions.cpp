@@ -1,6 +1,7 @@
 #include "registration/windows/questions.h"
 
 #include "base/errors.h"
+#include "base/mapped.h"
 #include "core/settings.h"
 #include "ui/controls/dateedit.h"
 #include "ui/controls/entryparts.h"
@@ -21,10 +22,7 @@ QuestionPanel::QuestionPanel(const std::vector<QuestionPage> &pages)
     if (pages.size() > 1)
         m_tabs = new QTabWidget;
     for (const QuestionPage &page : pages) {
-        QList<QWidget *> groups;
-        for (const QuestionGroup &group : page.groups)
-            groups << makeGroup(group);
-        QWidget *shown = column(groups);
+        QWidget *shown = column(mapped(page.groups, [this](const QuestionGroup &group) { return makeGroup(group); }));
         if (m_tabs)
             m_tabs->addTab(shown, page.title);
         else

@@ -9,11 +9,6 @@
 #include "ui/windows/registry.h"
 #include <QApplication>
 
-static QStringList layoutCaptions(int document)
-{
-    return mapped(printMenuLayouts(document), &ListedLayout::caption);
-}
-
 static void printDocument(const Dataset *shown, int document, const QString &caption)
 {
     QString file;
@@ -27,7 +22,9 @@ static void printDocument(const Dataset *shown, int document, const QString &cap
 
 void registerTemplateWindows(WindowRegistry &windows)
 {
-    gridMenus().documentLayouts = layoutCaptions;
+    gridMenus().documentLayouts = [](int document) {
+        return mapped(printMenuLayouts(document), &ListedLayout::caption);
+    };
     gridMenus().printDocument = printDocument;
     keepDataModule<TdtmDocType>();
     windows.add({.name = "actDocument",

@@ -81,9 +81,7 @@ BankFiles ExportTransfers(QzTable &transfers, const BankSystem &system, const Ex
                               "wykonane.\r\rZastąpić go?");
     storeBankFiles(files, path);
     if (!files.written.isEmpty()) {
-        QStringList ids;
-        for (const int id : files.written)
-            ids << QString::number(id);
+        const QStringList ids = mapped(files.written, [](int id) { return QString::number(id); });
         database().exec(R"(UPDATE firm."NPRZELEW" SET "Wyeksportowany"=1 WHERE "@I" IN ()" + ids.join(',') + ")");
     }
     transfers.refresh();

@@ -42,23 +42,6 @@ protected:
     }
 };
 
-/// A double click in a title does what the button beside it does.
-class DoubleClickPicks : public QObject {
-public:
-    DoubleClickPicks(QWidget &title, QAction &pick) : QObject(&title), m_pick(pick) { title.installEventFilter(this); }
-
-    bool eventFilter(QObject *, QEvent *event) override
-    {
-        if (event->type() != QEvent::MouseButtonDblClick)
-            return false;
-        m_pick.trigger();
-        return true;
-    }
-
-private:
-    QAction &m_pick;
-};
-
 /// A whole account number goes on from part to part while it is typed, and is shared among them when it is pasted.
 class WholeAccount : public QObject {
 public:
@@ -175,7 +158,7 @@ public:
         line2->addAction(action);
         if (pick == &TransferEntry::pickTitle)
             for (QWidget *line : {line1, line2})
-                new DoubleClickPicks(*line, *action);
+                pressOnDoubleClick(*line, *action);
     }
     /// Taxes and contributions are paid in złotys.
     void form(bool onlyZloty)
@@ -287,7 +270,7 @@ void TransferEntry::makeTax()
           {"Identyfikacja zobowiązania (rodzaj dokumentu)", "Tytułem 2", &TransferEntry::pickObligation}}) {
         QWidget *edit = lines.field({"", field});
         lines.add(text, edit);
-        new DoubleClickPicks(*edit, *lines.dots(edit, "Biblioteka", pick));
+        pressOnDoubleClick(*edit, *lines.dots(edit, "Biblioteka", pick));
     }
     page.first = page.fields->control("Nazwa odbiorcy 1");
 }

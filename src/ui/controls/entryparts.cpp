@@ -134,12 +134,11 @@ void putBehind(QWidget &control, const QList<QWidget *> &others)
         layout->addWidget(other);
 }
 
-/// A double click in a text does what the button beside it does.
 class DoubleClickPresses : public QObject {
 public:
-    DoubleClickPresses(QPlainTextEdit &text, QAction &button) : QObject(&text), m_button(button)
+    DoubleClickPresses(QWidget &control, QAction &button) : QObject(&control), m_button(button)
     {
-        text.viewport()->installEventFilter(this);
+        control.installEventFilter(this);
     }
 
     bool eventFilter(QObject *, QEvent *event) override
@@ -153,6 +152,11 @@ public:
 private:
     QAction &m_button;
 };
+
+void pressOnDoubleClick(QWidget &control, QAction &button)
+{
+    new DoubleClickPresses(control, button);
+}
 
 QAction *addDotsButton(QWidget &control, const QString &hint, const std::function<void()> &click)
 {
@@ -170,7 +174,7 @@ QAction *addDotsButton(QWidget &control, const QString &hint, const std::functio
     });
     control.addAction(action);
     if (auto *text = qobject_cast<QPlainTextEdit *>(&control))
-        new DoubleClickPresses(*text, *action);
+        pressOnDoubleClick(*text->viewport(), *action);
 
     auto *button = new QToolButton;
     button->setDefaultAction(action);

@@ -29,3 +29,5 @@ void putBehind(QWidget &control, const QList<QWidget *> &others);
 /// Puts a button "..." behind such a control. Ctrl+Enter in that control presses it, and in every
 /// other one that is given the answered action; so does a double click in a text of several lines.
 QAction *addDotsButton(QWidget &control, const QString &hint, const std::function<void()> &click);
+/// A double click in a control does what the button beside it does.
+void pressOnDoubleClick(QWidget &control, QAction &button);

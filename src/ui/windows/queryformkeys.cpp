@@ -12,11 +12,6 @@
 
 // The query window: keys and menus.
 
-static bool holds(const QKeyEvent &key, Qt::KeyboardModifiers modifiers)
-{
-    return (key.modifiers() & modifiers) == modifiers;
-}
-
 // --- Keys of the window ----------------------------------------------------------------------------------------------
 
 void T_frmQueryForm::LetChoose()
@@ -96,7 +91,7 @@ bool T_frmQueryForm::pageKey(const QKeyEvent &key)
 /// F11 brings back the layout that everybody starts with, F12 makes the present one that.
 bool T_frmQueryForm::layoutKey(const QKeyEvent &key)
 {
-    if (!holds(key, Qt::ControlModifier | Qt::AltModifier))
+    if (!key.modifiers().testFlags(Qt::ControlModifier | Qt::AltModifier))
         return false;
     if (key.key() == Qt::Key_F11)
         applyLayout(true);

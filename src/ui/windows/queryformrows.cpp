@@ -1,3 +1,4 @@
+#include "base/mapped.h"
 #include "core/messages.h"
 #include "engine/statement.h"
 #include "ui/dialogs/finddialog.h"
@@ -101,9 +102,7 @@ QString T_frmQueryForm::HighlightWhere() const
         return {};
     if (Highlighted.count() == 0)
         return R"(AND(A."@I"=-1))";
-    QList<int> ids;
-    for (const auto &[id, high1] : Highlighted.rows())
-        ids << id;
+    const QList<int> ids = mapped(Highlighted.rows(), &HighlightedRows::Row::first);
     return QString(R"(AND(A."@I" IN(SELECT value FROM json_each('%1'))))").arg(jsonOf(ids));
 }
 

@@ -37,8 +37,7 @@ bool mayOpen(const QString &name)
 
 const ModuleWindow *WindowRegistry::find(const QString &name) const
 {
-    const auto found = std::find_if(m_windows.begin(), m_windows.end(),
-                                    [&](const ModuleWindow &window) { return window.name == name; });
+    const auto found = std::ranges::find(m_windows, name, &ModuleWindow::name);
     return found == m_windows.end() ? nullptr : &*found;
 }
 

@@ -64,13 +64,6 @@ void TLForm::deleteHighlighted()
         WarningMsg("W tym oknie nie można usunąć od razu wszystkich podświetlonych pozycji.");
 }
 
-/// Without reading the row.
-static int idAt(const QzTable &table, int row)
-{
-    const RowPeek peek(table, row);
-    return table.bookmark().key.value(0).toInt();
-}
-
 void TLForm::saveHighlights()
 {
     saveHighlightDefinition(objectName(), Table->HighlightedIds());
@@ -84,7 +77,8 @@ void TLForm::readHighlights()
     const QSet<int> wanted(ids->begin(), ids->end());
     QList<int> on, off;
     for (int row = 0; row < Table->recordCount(); ++row) {
-        const int id = idAt(*Table, row);
+        const RowPeek peek(*Table, row);
+        const int id = Table->bookmark().key.value(0).toInt(); // without reading the row
         (wanted.contains(id) ? on : off).append(id);
     }
     Table->HighlightRows(on, true);
