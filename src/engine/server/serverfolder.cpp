@@ -102,7 +102,7 @@ void ServerFolder::noteCommits(const QVariant &counts)
         m_commits.insert(table.key(), table->toInteger());
         m_total += table->toInteger();
     }
-    m_read = m_total;
+    m_isStale = false;
 }
 
 bool ServerFolder::hasMissedCommits()
@@ -131,20 +131,20 @@ const QHash<QString, qint64> &ServerFolder::commits()
     m_store.hearOthers(); // a server is silent as long as a transaction runs
     if (std::exchange(m_countsCome, false))
         m_line.run(QStringLiteral("SELECT 1"));
-    if (m_total < 0)
+    if (m_total < 0 || (m_isStale && !m_line.isBroken() && !m_line.hasFailed()))
         readCommits();
     return m_commits;
 }
 
-void ServerFolder::hear(qint64 total, const QStringList &tables)
+/// Anybody can send a notice: only our own are believed, and others have us read the table.
+void ServerFolder::hear(qint64 total, const QStringList &tables, bool isOwn)
 {
     m_isPresent = m_isPresent && total > 0;
-    if (m_total < 0 || total <= m_read) // known from the table already
+    if (total <= m_total) // known already
         return;
-    if (total != m_total + tables.size()) { // anybody can send a notice: when two disagree, the table tells
-        forgetCommits();
+    m_isStale = !isOwn || total != m_total + tables.size();
+    if (m_isStale)
         return;
-    }
     m_total = total;
     for (const QString &table : tables)
         ++m_commits[table];
@@ -180,9 +180,9 @@ ServerFolder::Beginning ServerFolder::beginning(const QHash<QString, int> &keys,
     };
     QStringList terms{QStringLiteral("(SELECT version FROM lidvar.folders WHERE name=$1 AND number=%1)").arg(m_number)};
     // Who writes beside others hears of them as before.
-    terms += beside
-        ? QStringLiteral("NULL")
-        : QStringLiteral("(%1 HAVING coalesce(sum(commits),0)<>%2)").arg(countsSql.arg(m_serverSchema), place(m_total));
+    terms += beside ? QStringLiteral("NULL")
+                    : QStringLiteral("(%1 HAVING coalesce(sum(commits),0)<>%2)")
+                          .arg(countsSql.arg(m_serverSchema), place(m_isStale ? -1 : m_total));
     for (const QString &table : std::as_const(wanted.tables))
         terms += keys[table] > 0
             ? nextKeysSql(m_serverSchema, table, place(keys[table]))

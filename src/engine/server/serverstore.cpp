@@ -299,10 +299,11 @@ bool ServerStore::hearOthers()
     bool isOwnHeard = false;
     for (const ServerConnection::Notice &notice : m_line.notices()) {
         const QStringList words = notice.text.split(u'\n');
+        const bool isOwn = notice.process == m_line.process();
         for (ServerFolder *folder : m_folders)
             if (folder->serverSchema() == words.value(0))
-                folder->hear(words.value(1).toLongLong(), words.mid(2));
-        isOwnHeard |= notice.process == m_line.process();
+                folder->hear(words.value(1).toLongLong(), words.mid(2), isOwn);
+        isOwnHeard |= isOwn;
     }
     return isOwnHeard;
 }

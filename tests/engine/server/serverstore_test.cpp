@@ -307,7 +307,8 @@ TEST_F(OnServer, WhatWasReadHoldsUntilSomebodyChangesIt)
     EXPECT_EQ(waitsFor([&] { expect({"a"}); }), 0);
     anna->exec(R"(UPDATE firm."ZDARZEN" SET "@UC"=1)");
     jan->otherUsers(); // the server's word of it comes before its answer
-    EXPECT_EQ(waitsFor([&] { expect({"a"}); }), 0);
+    for (const int waits : {1, 0}) // anybody can send such a word: the server is asked whether it is true
+        EXPECT_EQ(waitsFor([&] { expect({"a"}); }), waits);
     addEvent(*anna, "b");
     jan->otherUsers();
     expect({"a", "b"});
@@ -483,6 +484,52 @@ TEST_F(OnServer, WhoWritesAloneKnowsTheNewestRows)
     EXPECT_EQ(line.waits(), before) << "it came with the transaction";
     addEvent(*jan, "d");
     EXPECT_EQ(events(*jan), QStringList({"a", "b", "c", "d"}));
+}
+
+/// Anybody can send a notice, also of a commit that is yet to come.
+TEST_F(OnServer, AForgedNoticeHidesNothingThatIsStoredLater)
+{
+    const auto anna = opened("ANNA"), jan = opened("JAN");
+    ServerConnection line(*ServerAddress::fromRoot(root), serverLogon());
+    const auto countedBy = [&](const QString &text) {
+        const QString sum = "SELECT sum(commits) FROM firm_1.lidvar_changes";
+        const int before = line.value(sum).toInt();
+        anna->exec(R"(UPDATE firm."ZDARZEN" SET "Zdarzenie"=?1)", {text});
+        return line.value(sum).toInt() - before;
+    };
+    const auto forge = [&](int changes) {
+        line.run("SELECT pg_notify('lidvar','firm_1'||chr(10)||$1::int+sum(commits)||repeat(chr(10)||'X',$1::int))"
+                 " FROM firm_1.lidvar_changes",
+                 {changes});
+        jan->otherUsers(); // he hears it with the answer
+    };
+    addEvent(*anna, "a");
+    const int changes = countedBy("b");
+    EXPECT_EQ(events(*jan), QStringList("b"));
+    forge(1);
+    EXPECT_EQ(events(*jan), QStringList("b"));
+    line.execute("BEGIN; SELECT lidvar.lock('firm_1','writing','transaction')");
+    line.run(R"(UPDATE firm_1."ZDARZEN" SET "Zdarzenie"='c')");
+    line.run(R"(SELECT lidvar.note_changes('firm_1','["ZDARZEN"]'))");
+    line.tell("SELECT pg_sleep(0.2)");
+    line.tell("COMMIT");
+    {
+        const Transaction waited(*jan, jan->firmFolder());
+        EXPECT_EQ(events(*jan), QStringList("c"));
+    }
+
+    Table typed(*jan, "ZDARZEN"), detail(*jan, "KSIEGA"), ofDetail(*jan, "KSIEGPOZ"); // see AnotherBreakGivesNoLockBack
+    detail.setMaster(&typed, "@I", "@IZdarzenie1");
+    ofDetail.setMaster(&detail, "@I", "@IKsiega");
+    typed.open();
+    typed.edit();
+    typed["Zdarzenie"] = "JAN";
+    forge(changes);
+    breakLineOf("JAN");
+    EXPECT_EQ(countedBy("ANNA"), changes);
+    EXPECT_THROW(typed.post(), Error);
+    typed.cancel();
+    EXPECT_EQ(events(*anna), QStringList("ANNA"));
 }
 
 TEST_F(OnServer, AHungProgramHoldsUpNobodyForLong)
