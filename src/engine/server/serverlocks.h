@@ -48,7 +48,7 @@ private:
         QVariant seen{}; ///< as they were while nobody else could change them
         bool isSame = false;
     };
-    ServerConnection::Heard seeing() const;
+    ServerConnection::Heard seeing(const std::shared_ptr<Guarded> &guarded) const;
     qint64 keyOf(qint64 subject) const { return lockNumber(m_place, QString::number(subject)); }
     int ownHolder(qint64 key, Mode mode) const;
     bool isSharedByAnother(qint64 key) const;

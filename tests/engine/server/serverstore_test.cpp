@@ -687,6 +687,32 @@ TEST_F(OnServer, AnEditOutlivesABreakWhenOthersWroteOnlyInAnotherFolder)
     EXPECT_EQ(events(*anna), QStringList("JAN"));
 }
 
+/// Though nothing more was asked after the row was locked.
+TEST_F(OnServer, AnEditOutlivesABreakThatComesAtOnce)
+{
+    const auto jan = opened("JAN"), anna = opened("ANNA");
+    anna->exec(R"(INSERT INTO firm."KSIEGA"("@I") VALUES(1))");
+    anna->exec(R"(INSERT INTO firm."KSIEGVAT"("@I","@IKsiega") VALUES(1,1))");
+    Table entry(*jan, "KSIEGA"), vat(*jan, "KSIEGVAT");
+    vat.setMaster(&entry, "@I", "@IKsiega");
+    entry.open();
+    vat.open();
+    for (const bool isOnNewLine : {false, true}) {
+        SCOPED_TRACE(isOnNewLine);
+        const double net = isOnNewLine ? 2 : 1;
+        if (isOnNewLine)
+            breakLineOf("JAN");
+        entry.edit();
+        vat.edit();
+        vat["Netto"] = net;
+        breakLineOf("JAN");
+        addEvent(*anna, "beside it");
+        vat.post();
+        entry.post();
+        EXPECT_EQ(anna->value(R"(SELECT "Netto" FROM firm."KSIEGVAT")"), net);
+    }
+}
+
 /// He reads what she stored, and his line breaks once more. In a table whose details have details, too, nobody can tell
 /// which of them she changed.
 TEST_F(OnServer, AnotherBreakGivesNoLockBack)
