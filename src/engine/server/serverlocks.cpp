@@ -223,6 +223,19 @@ bool ServerLocks::areHeld()
     return m_held.isEmpty() || m_lastOpening == m_line.opening();
 }
 
+bool ServerLocks::regain(qint64 subject)
+{
+    if (!m_guarded || m_guarded->subject != subject || m_guarded->seen.isNull() || !takeAgain())
+        return false;
+    // Who writes just now may have found our row free: see `hasMissedCommits`.
+    m_line.later(QStringLiteral("SELECT lidvar.lock($1,'writing','transaction shared')"), {m_place});
+    compareGuarded();
+    m_line.run(QStringLiteral("SELECT 1"));
+    if (m_guarded->isSame)
+        wereKept();
+    return m_guarded->isSame;
+}
+
 bool ServerLocks::takeAgain()
 {
     bool all = true;
@@ -240,7 +253,7 @@ bool ServerLocks::takeAgain()
         }
     };
     for (auto [key, one] : m_held.asKeyValueRange()) {
-        if ((one.mode == Shared && isSharedByAnother(key)) || take(one))
+        if (one.opening == m_line.opening() || (one.mode == Shared && isSharedByAnother(key)) || take(one))
             one.opening = m_line.opening();
         else
             all = false;

@@ -22,6 +22,7 @@ public:
     void lockNew(qint64 subject) override;
     int lockStored(qint64 subject, const Document &document) override;
     bool areHeld() override;
+    bool regain(qint64 subject) override;
 
     /// On a new connection: takes again what is still free. Answers whether that was all.
     bool takeAgain();

@@ -671,6 +671,39 @@ TEST_F(OnServer, NobodyStoresOverWhatOthersDidDuringABreak)
     }
 }
 
+/// She may give up what she began meanwhile.
+TEST_F(OnServer, AnEditGoesOnAfterSomebodyOnlyLookedDuringABreak)
+{
+    const auto jan = opened("JAN"), anna = opened("ANNA");
+    addEvent(*anna, "first");
+    for (const bool changes : {false, true}) {
+        SCOPED_TRACE(changes);
+        Table typed(*jan, "ZDARZEN"), other(*anna, "ZDARZEN");
+        typed.open();
+        other.open();
+        typed.edit();
+        typed["Zdarzenie"] = "JAN";
+        breakLineOf("JAN");
+        other.edit();
+        for (int tries = 0; tries < 2; ++tries)
+            EXPECT_EQ(errorOf([&] { typed.post(); }).kind, ErrorKind::RecordLocked);
+        other["Zdarzenie"] = "ANNA";
+        if (changes) {
+            other.post();
+            for (int tries = 0; tries < 2; ++tries)
+                EXPECT_THROW(typed.post(), Error) << tries;
+            typed.cancel();
+        } else {
+            other.cancel();
+            addEvent(*anna, "beside it");
+            typed.post();
+        }
+        EXPECT_TRUE(events(*anna).contains(changes ? "ANNA" : "JAN"));
+        other.edit(); // no lock of his is left there
+        other.cancel();
+    }
+}
+
 /// As each logon does.
 TEST_F(OnServer, AnEditOutlivesABreakWhenOthersWroteOnlyInAnotherFolder)
 {
