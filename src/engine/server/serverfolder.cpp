@@ -136,18 +136,10 @@ const QHash<QString, qint64> &ServerFolder::commits()
     return m_commits;
 }
 
-/// Anybody can send a notice: only our own are believed, and others have us read the table.
-void ServerFolder::hear(qint64 total, const QStringList &tables, bool isOwn)
+void ServerFolder::hear(qint64 total)
 {
     m_isPresent = m_isPresent && total > 0;
-    if (total <= m_total) // known already
-        return;
-    m_isStale = !isOwn || total != m_total + tables.size();
-    if (m_isStale)
-        return;
-    m_total = total;
-    for (const QString &table : tables)
-        ++m_commits[table];
+    m_isStale |= total > m_total;
 }
 
 // --- Keys
@@ -291,6 +283,7 @@ void ServerFolder::commit(const QSet<QString> &changedTables)
         for (ServerLocks *locks : m_store.m_locks)
             if (locks->place() == m_serverSchema)
                 locks->noteGuarded();
+        m_line.ahead(countsSql.arg(m_serverSchema), {}, [this](const StoreAnswer &now) { noteCommits(now.cells[0]); });
     }
     const QVariant station = m_store.m_station;
     const int number = ++m_store.m_commits;
@@ -299,12 +292,8 @@ void ServerFolder::commit(const QSet<QString> &changedTables)
         m_line.run(QStringLiteral("COMMIT"));
     } catch (const Error &) {
         if (!m_line.isBroken() || !wasCommitted(station, number))
-            throw;
-        return; // what has changed is read anew
+            throw; // else what has changed is read anew
     }
-    // Others may have stored meanwhile: notices, our own among them, tell what and in which order.
-    if (!changedTables.isEmpty() && !m_store.hearOthers())
-        forgetCommits();
 }
 
 /// The line broke before we heard of it. What was stored must not be called lost, nor the other way round.

@@ -699,6 +699,7 @@ TEST_F(OnServer, AnEditGoesOnAfterSomebodyOnlyLookedDuringABreak)
             typed.post();
         }
         EXPECT_TRUE(events(*anna).contains(changes ? "ANNA" : "JAN"));
+        jan->otherUsers(); // the server has heard him
         other.edit(); // no lock of his is left there
         other.cancel();
     }
