@@ -560,6 +560,21 @@ TEST_F(OfficeServer, WhoIsRemovedHoldsUpNobody)
     EXPECT_EQ(admin.exec(R"(UPDATE bin."RIGHTS" SET "NAZWA"='x' WHERE "@I"=2)"), 1);
 }
 
+TEST_F(OfficeServer, WhoWasSentAwayComesBackUnlessHeIsDeletedMeanwhile)
+{
+    const auto mayComeIn = [this] {
+        return onServer("SELECT has_database_privilege(oid,current_database(),'CONNECT') FROM pg_roles"
+                        " WHERE rolname=current_database()||'/ANNA'");
+    };
+    endWorkOf(root, "ANNA")();
+    EXPECT_EQ(mayComeIn(), 1);
+    const auto letIn = endWorkOf(root, "ANNA");
+    onServer("SELECT logins.remove('ANNA')");
+    onServer(R"(DELETE FROM bin."USERS" WHERE "Nazwa"='ANNA')");
+    letIn();
+    EXPECT_EQ(mayComeIn(), QVariant());
+}
+
 /// By any program.
 TEST_F(OfficeServer, HoldsUsersToTheFirmsOfTheirGroup)
 {
