@@ -55,6 +55,9 @@ public:
     /// False when we were cut off, and somebody else may have got the lock that was taken last. Asked inside of a
     /// transaction.
     virtual bool areHeld() = 0;
+    /// When they aren't: whether they are ours again, and that stored row with its details as it was. Asked inside of a
+    /// transaction, too.
+    virtual bool regain(qint64) { return false; }
 
     // Subjects fill 55 bits from the 9th on.
     static qint64 table(const QString &name); ///< the table as a whole; "": the folder

@@ -179,11 +179,15 @@ void Table::Private::confirmLock(bool isNew, bool hasDetails)
     if (isNew && hasDetails && life != db.d().store->life())
         throw Error(QStringLiteral("Połączenie z bazą danych było przerwane tak długo, że usunięto szczegóły tego "
                                    "dokumentu. Zrezygnuj z niego i wprowadź go ponownie."));
-    lockWasLost = isLockLost();
+    lockWasLost = isLockLost() && !locks->regain(lockedRow);
     if (!lockWasLost)
         return;
-    locks = lockTable(db, folder, name, Locks::Shared);
-    if (const int seat = locks->lock(lockedRow, Locks::Exclusive))
+    int seat = locks->holder(lockedRow); // he may give up without a change: our lock still knows what it guarded
+    if (seat == 0) {
+        locks = lockTable(db, folder, name, Locks::Shared);
+        seat = locks->lock(lockedRow, Locks::Exclusive);
+    }
+    if (seat != 0)
         throwLocked(db, ErrorKind::RecordLocked, QStringLiteral("Record locked by another user."), folder + u'/' + name,
                     seat);
     lockHeld = true;

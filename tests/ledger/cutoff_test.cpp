@@ -122,6 +122,50 @@ TEST_P(CorrectionCutOff, LeavesWhatAColleagueStoredMeanwhile)
 }
 INSTANTIATE_TEST_SUITE_P(OfAPositionTypedBefore, CorrectionCutOff, testing::Bool());
 
+/// He presses OK while she looks at it, and once more.
+TEST_F(CutOff, ACorrectionIsStoredAfterAColleagueGaveHersUp)
+{
+    const auto openLedger = []() -> QzTable & {
+        QzTable &entries = dataModule<TdtmKsiega>().tblKsiega;
+        entries.EnsureOpen();
+        entries.BeforePostConfirmation = entries.BeforeCancelConfirmation = false;
+        return entries;
+    };
+    OtherProcess elsewhere([&](const OtherProcess::Line &office) {
+        office.await();
+        openBooksAs(2);
+        QzTable &entries = openLedger();
+        entries.edit();
+        office.tell();
+        office.await();
+        entries.cancel();
+        office.tell();
+        office.await();
+    });
+    openBooksAs(1);
+    makeBookkeepersFirm();
+    QzTable &entries = openLedger();
+    entries.append();
+    entries["Rodzaj"] = int(EntryKind::Sale);
+    entries["Data wpisu"] = QDate(2014, 3, 5);
+    entries["@IKontrah"] = 7;
+    QzTable &positions = dataModule<TdtmKsiega>().tblKsgPoz;
+    positions.append();
+    positions["Netto"] = 103;
+    positions.post();
+    entries.post();
+    entries.edit();
+    entries["Uwagi"] = "JEGO";
+    breakOwnLine();
+    elsewhere.tell();
+    elsewhere.await();
+    EXPECT_THROW(entries.post(), Error);
+    elsewhere.tell();
+    elsewhere.await();
+    entries.post();
+    EXPECT_EQ(BooksTest::stored(R"(SELECT "Uwagi" FROM firm."KSIEGA")"), "JEGO");
+}
+
 /// A colleague works in the same books meanwhile. Only what she does to his document stands in the way.
 TEST_F(CutOff, ACorrectionIsStoredUnlessItsDocumentChanged)
 {

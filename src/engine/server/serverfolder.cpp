@@ -97,7 +97,7 @@ void ServerFolder::noteCommits(const QVariant &counts)
         m_commits.insert(table.key(), table->toInteger());
         m_total += table->toInteger();
     }
-    m_read = m_total;
+    m_isStale = false;
 }
 
 bool ServerFolder::hasMissedCommits()
@@ -126,23 +126,15 @@ const QHash<QString, qint64> &ServerFolder::commits()
     m_store.hearOthers(); // a server is silent as long as a transaction runs
     if (std::exchange(m_countsCome, false))
         m_line.run(QStringLiteral("SELECT 1"));
-    if (m_total < 0)
+    if (m_total < 0 || (m_isStale && !m_line.isBroken() && !m_line.hasFailed()))
         noteCommits(m_line.value(countsSql.arg(m_serverSchema)));
     return m_commits;
 }
 
-void ServerFolder::hear(qint64 total, const QStringList &tables)
+void ServerFolder::hear(qint64 total)
 {
     m_isPresent = m_isPresent && total > 0;
-    if (m_total < 0 || total <= m_read) // known from the table already
-        return;
-    if (total != m_total + tables.size()) { // anybody can send a notice: when two disagree, the table tells
-        forgetCommits();
-        return;
-    }
-    m_total = total;
-    for (const QString &table : tables)
-        ++m_commits[table];
+    m_isStale |= total > m_total;
 }
 
 // --- Keys
@@ -175,9 +167,9 @@ ServerFolder::Beginning ServerFolder::beginning(const QHash<QString, int> &keys,
     };
     QStringList terms{QStringLiteral("(SELECT version FROM lidvar.folders WHERE name=$1 AND number=%1)").arg(m_number)};
     // Who writes beside others hears of them as before.
-    terms += beside
-        ? QStringLiteral("NULL")
-        : QStringLiteral("(%1 HAVING coalesce(sum(commits),0)<>%2)").arg(countsSql.arg(m_serverSchema), place(m_total));
+    terms += beside ? QStringLiteral("NULL")
+                    : QStringLiteral("(%1 HAVING coalesce(sum(commits),0)<>%2)")
+                          .arg(countsSql.arg(m_serverSchema), place(m_isStale ? -1 : m_total));
     for (const QString &table : std::as_const(wanted.tables))
         terms += keys[table] > 0
             ? nextKeysSql(m_serverSchema, table, place(keys[table]))
@@ -286,6 +278,7 @@ void ServerFolder::commit(const QSet<QString> &changedTables)
         for (ServerLocks *locks : m_store.m_locks)
             if (locks->place() == m_serverSchema)
                 locks->noteGuarded();
+        m_line.ahead(countsSql.arg(m_serverSchema), {}, [this](const StoreAnswer &now) { noteCommits(now.cells[0]); });
     }
     const QVariant station = m_store.m_station;
     const int number = ++m_store.m_commits;
@@ -294,12 +287,8 @@ void ServerFolder::commit(const QSet<QString> &changedTables)
         m_line.run(QStringLiteral("COMMIT"));
     } catch (const Error &) {
         if (!m_line.isBroken() || !wasCommitted(station, number))
-            throw;
-        return; // what has changed is read anew
+            throw; // else what has changed is read anew
     }
-    // Others may have stored meanwhile: notices, our own among them, tell what and in which order.
-    if (!changedTables.isEmpty() && !m_store.hearOthers())
-        forgetCommits();
 }
 
 /// The line broke before we heard of it. What was stored must not be called lost, nor the other way round.

@@ -32,9 +32,9 @@ public:
     void copyTo(const QString &file) override;
     void takeFrom(const QString &file) override;
 
-    /// That a commit of somebody else changed these tables, after which there were so many changes in all; 0: the firm
-    /// may have been replaced.
-    void hear(qint64 total, const QStringList &tables);
+    /// That there are so many changes in all; 0: the firm may have been replaced. Anybody can say so: the table tells
+    /// whether it is true, and what has changed.
+    void hear(qint64 total);
     void forgetCommits() { m_total = -1; } ///< we may have missed some
     bool hasMissedCommits(); ///< on a new line, where our locks also see whether what they guard is the same
     const QString &serverSchema() const { return m_serverSchema; }
@@ -64,5 +64,5 @@ private:
 
     QHash<QString, qint64> m_commits;
     qint64 m_total = -1; ///< their sum; -1 before they are read
-    qint64 m_read = 0; ///< the same when they were
+    bool m_isStale = false; ///< somebody says that there are more
 };

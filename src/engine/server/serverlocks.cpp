@@ -168,23 +168,28 @@ void ServerLocks::lockNew(qint64 subject)
 
 int ServerLocks::lockStored(qint64 subject, const Document &document)
 {
-    if (const int other = lock(subject, Exclusive))
-        return other;
     QStringList rows; // but for highlights, counts of uses and numbers in the books, which no lock guards
     for (const auto &[table, column] : document)
         rows += QStringLiteral("SELECT (to_jsonb(r)-'{@P,@PS,@UC,Lp}'::text[])::text AS row FROM %1.%2 r WHERE %3=$1")
                     .arg(m_place, quotedName(table), quotedName(column));
     const QString sql = QStringLiteral("SELECT md5(string_agg(row,',' ORDER BY row)) FROM (%1) AS rows");
-    m_guarded = std::make_shared<Guarded>(subject, sql.arg(rows.join(QStringLiteral(" UNION ALL "))));
-    if (!rows.isEmpty())
-        m_line.ahead(m_guarded->sql, {rowOf(subject)}, seeing());
+    const auto guarded = std::make_shared<Guarded>(subject, sql.arg(rows.join(QStringLiteral(" UNION ALL "))));
+    const auto see = [&] {
+        if (!rows.isEmpty() && guarded->seen.isNull())
+            m_line.ahead(guarded->sql, {rowOf(subject)}, seeing(guarded));
+    };
+    see(); // in the message that asks for the lock, after it: the line may break before the next one
+    if (const int other = lock(subject, Exclusive))
+        return other;
+    m_guarded = guarded;
+    see(); // the lock came by a new line
     return 0;
 }
 
 /// Unless the line breaks before.
-ServerConnection::Heard ServerLocks::seeing() const
+ServerConnection::Heard ServerLocks::seeing(const std::shared_ptr<Guarded> &guarded) const
 {
-    return [guarded = m_guarded, &line = m_line, opening = m_line.opening()](const StoreAnswer &now) {
+    return [guarded, &line = m_line, opening = m_line.opening()](const StoreAnswer &now) {
         if (line.opening() == opening)
             guarded->seen = now.cells.at(0);
     };
@@ -193,7 +198,7 @@ ServerConnection::Heard ServerLocks::seeing() const
 void ServerLocks::noteGuarded()
 {
     if (m_guarded && !m_guarded->seen.isNull() && areHeld())
-        m_line.later(m_guarded->sql, {rowOf(m_guarded->subject)}, seeing());
+        m_line.later(m_guarded->sql, {rowOf(m_guarded->subject)}, seeing(m_guarded));
 }
 
 void ServerLocks::compareGuarded()
@@ -218,6 +223,19 @@ bool ServerLocks::areHeld()
     return m_held.isEmpty() || m_lastOpening == m_line.opening();
 }
 
+bool ServerLocks::regain(qint64 subject)
+{
+    if (!m_guarded || m_guarded->subject != subject || m_guarded->seen.isNull() || !takeAgain())
+        return false;
+    // Who writes just now may have found our row free: see `hasMissedCommits`.
+    m_line.later(QStringLiteral("SELECT lidvar.lock($1,'writing','transaction shared')"), {m_place});
+    compareGuarded();
+    m_line.run(QStringLiteral("SELECT 1"));
+    if (m_guarded->isSame)
+        wereKept();
+    return m_guarded->isSame;
+}
+
 bool ServerLocks::takeAgain()
 {
     bool all = true;
@@ -235,7 +253,7 @@ bool ServerLocks::takeAgain()
         }
     };
     for (auto [key, one] : m_held.asKeyValueRange()) {
-        if ((one.mode == Shared && isSharedByAnother(key)) || take(one))
+        if (one.opening == m_line.opening() || (one.mode == Shared && isSharedByAnother(key)) || take(one))
             one.opening = m_line.opening();
         else
             all = false;

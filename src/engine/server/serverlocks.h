@@ -22,6 +22,7 @@ public:
     void lockNew(qint64 subject) override;
     int lockStored(qint64 subject, const Document &document) override;
     bool areHeld() override;
+    bool regain(qint64 subject) override;
 
     /// On a new connection: takes again what is still free. Answers whether that was all.
     bool takeAgain();
@@ -48,7 +49,7 @@ private:
         QVariant seen{}; ///< as they were while nobody else could change them
         bool isSame = false;
     };
-    ServerConnection::Heard seeing() const;
+    ServerConnection::Heard seeing(const std::shared_ptr<Guarded> &guarded) const;
     qint64 keyOf(qint64 subject) const { return lockNumber(m_place, QString::number(subject)); }
     int ownHolder(qint64 key, Mode mode) const;
     bool isSharedByAnother(qint64 key) const;

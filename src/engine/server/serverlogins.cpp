@@ -234,7 +234,9 @@ std::function<void()> endWorkOf(const QString &root, const QString &user)
             if (!before.cells.empty())
                 line->run(QStringLiteral("SELECT logins.keep($1,NULL,$2::int=1),"
                                          " logins.limit_to($1,$3::int=1,$4::int,$5::int=1)")
-                              + roles + QStringLiteral("=0"),
+                              + roles
+                              + QStringLiteral("=0 AND EXISTS (SELECT 1 FROM bin.\"USERS\""
+                                               " WHERE \"Nazwa\" COLLATE \"C\"=$1)"), // else he was deleted meanwhile
                           QVariantList(before.cells.begin(), before.cells.end()));
         } catch (const Error &) { // the next administrator who starts the program lets him in
         }

@@ -291,18 +291,15 @@ void ServerStore::runOutsideOfFailure(const QString &sql, const QVariantList &va
     m_afterFailure.emplace_back(sql, values);
 }
 
-/// "firm_3\n1207\nKSIEGA\nKSIEGA*": what one commit changed, and how many changes there were in all.
-bool ServerStore::hearOthers()
+/// "firm_3\n1207\nKSIEGA\nKSIEGA*": how many changes there were in all, and what the last commit changed.
+void ServerStore::hearOthers()
 {
-    bool isOwnHeard = false;
     for (const ServerConnection::Notice &notice : m_line.notices()) {
         const QStringList words = notice.text.split(u'\n');
         for (ServerFolder *folder : m_folders)
             if (folder->serverSchema() == words.value(0))
-                folder->hear(words.value(1).toLongLong(), words.mid(2));
-        isOwnHeard |= notice.process == m_line.process();
+                folder->hear(words.value(1).toLongLong());
     }
-    return isOwnHeard;
 }
 
 // --- Who else is here

@@ -55,7 +55,7 @@ private:
     friend class ServerLocks;
     void introduce(); ///< ourselves, on a line that was just opened
     [[noreturn]] void throwBusy(int holder);
-    bool hearOthers(); ///< never waits; answers whether our own last commit was among them
+    void hearOthers(); ///< never waits
     /// At once, or after the transaction that an error has ended is taken back: until then the server does nothing.
     void runOutsideOfFailure(const QString &sql, const QVariantList &values);
     const QString &textOf(const PreparedStatement &statement);

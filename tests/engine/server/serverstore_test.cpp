@@ -307,7 +307,8 @@ TEST_F(OnServer, WhatWasReadHoldsUntilSomebodyChangesIt)
     EXPECT_EQ(waitsFor([&] { expect({"a"}); }), 0);
     anna->exec(R"(UPDATE firm."ZDARZEN" SET "@UC"=1)");
     jan->otherUsers(); // the server's word of it comes before its answer
-    EXPECT_EQ(waitsFor([&] { expect({"a"}); }), 0);
+    for (const int waits : {1, 0}) // anybody can send such a word: the server is asked whether it is true
+        EXPECT_EQ(waitsFor([&] { expect({"a"}); }), waits);
     addEvent(*anna, "b");
     jan->otherUsers();
     expect({"a", "b"});
@@ -485,6 +486,52 @@ TEST_F(OnServer, WhoWritesAloneKnowsTheNewestRows)
     EXPECT_EQ(events(*jan), QStringList({"a", "b", "c", "d"}));
 }
 
+/// Anybody can send a notice, also of a commit that is yet to come.
+TEST_F(OnServer, AForgedNoticeHidesNothingThatIsStoredLater)
+{
+    const auto anna = opened("ANNA"), jan = opened("JAN");
+    ServerConnection line(*ServerAddress::fromRoot(root), serverLogon());
+    const auto countedBy = [&](const QString &text) {
+        const QString sum = "SELECT sum(commits) FROM firm_1.lidvar_changes";
+        const int before = line.value(sum).toInt();
+        anna->exec(R"(UPDATE firm."ZDARZEN" SET "Zdarzenie"=?1)", {text});
+        return line.value(sum).toInt() - before;
+    };
+    const auto forge = [&](int changes) {
+        line.run("SELECT pg_notify('lidvar','firm_1'||chr(10)||$1::int+sum(commits)||repeat(chr(10)||'X',$1::int))"
+                 " FROM firm_1.lidvar_changes",
+                 {changes});
+        jan->otherUsers(); // he hears it with the answer
+    };
+    addEvent(*anna, "a");
+    const int changes = countedBy("b");
+    EXPECT_EQ(events(*jan), QStringList("b"));
+    forge(1);
+    EXPECT_EQ(events(*jan), QStringList("b"));
+    line.execute("BEGIN; SELECT lidvar.lock('firm_1','writing','transaction')");
+    line.run(R"(UPDATE firm_1."ZDARZEN" SET "Zdarzenie"='c')");
+    line.run(R"(SELECT lidvar.note_changes('firm_1','["ZDARZEN"]'))");
+    line.tell("SELECT pg_sleep(0.2)");
+    line.tell("COMMIT");
+    {
+        const Transaction waited(*jan, jan->firmFolder());
+        EXPECT_EQ(events(*jan), QStringList("c"));
+    }
+
+    Table typed(*jan, "ZDARZEN"), detail(*jan, "KSIEGA"), ofDetail(*jan, "KSIEGPOZ"); // see AnotherBreakGivesNoLockBack
+    detail.setMaster(&typed, "@I", "@IZdarzenie1");
+    ofDetail.setMaster(&detail, "@I", "@IKsiega");
+    typed.open();
+    typed.edit();
+    typed["Zdarzenie"] = "JAN";
+    forge(changes);
+    breakLineOf("JAN");
+    EXPECT_EQ(countedBy("ANNA"), changes);
+    EXPECT_THROW(typed.post(), Error);
+    typed.cancel();
+    EXPECT_EQ(events(*anna), QStringList("ANNA"));
+}
+
 TEST_F(OnServer, AHungProgramHoldsUpNobodyForLong)
 {
     OtherProcess hung([&](const OtherProcess::Line &line) {
@@ -624,6 +671,40 @@ TEST_F(OnServer, NobodyStoresOverWhatOthersDidDuringABreak)
     }
 }
 
+/// She may give up what she began meanwhile.
+TEST_F(OnServer, AnEditGoesOnAfterSomebodyOnlyLookedDuringABreak)
+{
+    const auto jan = opened("JAN"), anna = opened("ANNA");
+    addEvent(*anna, "first");
+    for (const bool changes : {false, true}) {
+        SCOPED_TRACE(changes);
+        Table typed(*jan, "ZDARZEN"), other(*anna, "ZDARZEN");
+        typed.open();
+        other.open();
+        typed.edit();
+        typed["Zdarzenie"] = "JAN";
+        breakLineOf("JAN");
+        other.edit();
+        for (int tries = 0; tries < 2; ++tries)
+            EXPECT_EQ(errorOf([&] { typed.post(); }).kind, ErrorKind::RecordLocked);
+        other["Zdarzenie"] = "ANNA";
+        if (changes) {
+            other.post();
+            for (int tries = 0; tries < 2; ++tries)
+                EXPECT_THROW(typed.post(), Error) << tries;
+            typed.cancel();
+        } else {
+            other.cancel();
+            addEvent(*anna, "beside it");
+            typed.post();
+        }
+        EXPECT_TRUE(events(*anna).contains(changes ? "ANNA" : "JAN"));
+        jan->otherUsers(); // the server has heard him
+        other.edit(); // no lock of his is left there
+        other.cancel();
+    }
+}
+
 /// As each logon does.
 TEST_F(OnServer, AnEditOutlivesABreakWhenOthersWroteOnlyInAnotherFolder)
 {
@@ -638,6 +719,32 @@ TEST_F(OnServer, AnEditOutlivesABreakWhenOthersWroteOnlyInAnotherFolder)
     anna->exec(R"(INSERT INTO bin."BANK"("@I","Nazwa") VALUES(900,'ANNA'))");
     typed.post();
     EXPECT_EQ(events(*anna), QStringList("JAN"));
+}
+
+/// Though nothing more was asked after the row was locked.
+TEST_F(OnServer, AnEditOutlivesABreakThatComesAtOnce)
+{
+    const auto jan = opened("JAN"), anna = opened("ANNA");
+    anna->exec(R"(INSERT INTO firm."KSIEGA"("@I") VALUES(1))");
+    anna->exec(R"(INSERT INTO firm."KSIEGVAT"("@I","@IKsiega") VALUES(1,1))");
+    Table entry(*jan, "KSIEGA"), vat(*jan, "KSIEGVAT");
+    vat.setMaster(&entry, "@I", "@IKsiega");
+    entry.open();
+    vat.open();
+    for (const bool isOnNewLine : {false, true}) {
+        SCOPED_TRACE(isOnNewLine);
+        const double net = isOnNewLine ? 2 : 1;
+        if (isOnNewLine)
+            breakLineOf("JAN");
+        entry.edit();
+        vat.edit();
+        vat["Netto"] = net;
+        breakLineOf("JAN");
+        addEvent(*anna, "beside it");
+        vat.post();
+        entry.post();
+        EXPECT_EQ(anna->value(R"(SELECT "Netto" FROM firm."KSIEGVAT")"), net);
+    }
 }
 
 /// He reads what she stored, and his line breaks once more. In a table whose details have details, too, nobody can tell
