@@ -712,13 +712,13 @@ void ServerConnection::execute(const QString &commands)
         m_prepared.clear();
 }
 
-QList<ServerConnection::Notice> ServerConnection::notices()
+QStringList ServerConnection::notices()
 {
-    QList<Notice> found;
+    QStringList found;
     if (PQconsumeInput(m_line)) {
         hearTold(false);
         while (PGnotify *notice = PQnotifies(m_line)) {
-            found.append({QString::fromUtf8(notice->extra), notice->be_pid});
+            found.append(QString::fromUtf8(notice->extra));
             PQfreemem(notice);
         }
     }

@@ -75,11 +75,7 @@ public:
     /// Several commands without values, one after another; waits also for what `later` keeps.
     void execute(const QString &commands);
 
-    struct Notice {
-        QString text;
-        int process; ///< who sent it
-    };
-    QList<Notice> notices(); ///< that came since; never waits
+    QStringList notices(); ///< that came since; never waits
 
     void openAs(ServerLogon logon); ///< goes on in another user's name
     QString verifierOf(const QString &password) const; ///< what the server keeps in its place

@@ -35,11 +35,11 @@ void ServerFiles::hearOthers()
 {
     if (!m_line.comesBack())
         return;
-    for (const ServerConnection::Notice &notice : m_line.notices()) {
-        if (notice.text.section(u' ', 0, 0).toInt() == m_line.process())
+    for (const QString &notice : m_line.notices()) {
+        if (notice.section(u' ', 0, 0).toInt() == m_line.process())
             continue;
         m_names.clear();
-        m_files.remove(notice.text.section(u' ', 1));
+        m_files.remove(notice.section(u' ', 1));
     }
 }
 

@@ -294,8 +294,8 @@ void ServerStore::runOutsideOfFailure(const QString &sql, const QVariantList &va
 /// "firm_3\n1207\nKSIEGA\nKSIEGA*": how many changes there were in all, and what the last commit changed.
 void ServerStore::hearOthers()
 {
-    for (const ServerConnection::Notice &notice : m_line.notices()) {
-        const QStringList words = notice.text.split(u'\n');
+    for (const QString &notice : m_line.notices()) {
+        const QStringList words = notice.split(u'\n');
         for (ServerFolder *folder : m_folders)
             if (folder->serverSchema() == words.value(0))
                 folder->hear(words.value(1).toLongLong());
