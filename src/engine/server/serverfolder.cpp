@@ -278,11 +278,12 @@ void ServerFolder::commit(const QSet<QString> &changedTables)
         for (ServerLocks *locks : m_store.m_locks)
             if (locks->place() == m_serverSchema)
                 locks->noteGuarded();
-        m_line.ahead(countsSql.arg(m_serverSchema), {}, [this](const StoreAnswer &now) { noteCommits(now.cells[0]); });
     }
     const QVariant station = m_store.m_station;
     const int number = ++m_store.m_commits;
     m_store.noteTyped(number, std::exchange(m_store.m_word, {}));
+    if (!changedTables.isEmpty()) // others may have stored beside us
+        m_line.ahead(countsSql.arg(m_serverSchema), {}, [this](const StoreAnswer &now) { noteCommits(now.cells[0]); });
     try {
         m_line.run(QStringLiteral("COMMIT"));
     } catch (const Error &) {

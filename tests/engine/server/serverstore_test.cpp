@@ -698,6 +698,7 @@ TEST_F(OnServer, AnEditGoesOnAfterSomebodyOnlyLookedDuringABreak)
             addEvent(*anna, "beside it");
             typed.post();
         }
+        anna->otherUsers(); // the server's word of changes comes before its answer
         EXPECT_TRUE(events(*anna).contains(changes ? "ANNA" : "JAN"));
         jan->otherUsers(); // the server has heard him
         other.edit(); // no lock of his is left there
@@ -743,6 +744,7 @@ TEST_F(OnServer, AnEditOutlivesABreakThatComesAtOnce)
         addEvent(*anna, "beside it");
         vat.post();
         entry.post();
+        anna->otherUsers(); // the server's word of changes comes before its answer
         EXPECT_EQ(anna->value(R"(SELECT "Netto" FROM firm."KSIEGVAT")"), net);
     }
 }
