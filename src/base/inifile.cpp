@@ -188,3 +188,17 @@ void IniFile::eraseSection(QStringView section)
                       [section](const Section &s) { return !s.name.isNull() && samePolishText(s.name, section); })
         != 0;
 }
+
+QMap<QString, IniFile> IniFile::parted(const std::function<QString(const QString &section)> &part) const
+{
+    QMap<QString, IniFile> parts;
+    for (const Section &section : m_sections)
+        parts[part(section.name)].m_sections.push_back(section);
+    return parts;
+}
+
+void IniFile::append(const IniFile &sections)
+{
+    m_sections.insert(m_sections.end(), sections.m_sections.begin(), sections.m_sections.end());
+    m_changed |= !sections.m_sections.empty();
+}

@@ -2,8 +2,10 @@
 
 #include <QByteArray>
 #include <QDate>
+#include <QMap>
 #include <QString>
 #include <QStringList>
+#include <functional>
 #include <optional>
 #include <vector>
 
@@ -43,6 +45,9 @@ public:
     void write(QStringView section, QStringView key, QDate value);
     void deleteKey(QStringView section, QStringView key);
     void eraseSection(QStringView section);
+    /// Files with the sections for which `part` answers the same, as they are. Lines before the first one have no name.
+    QMap<QString, IniFile> parted(const std::function<QString(const QString &section)> &part) const;
+    void append(const IniFile &sections);
 
 private:
     struct Line {

@@ -1,7 +1,9 @@
 #include "engine/server/serverfiles.h"
 
 #include "base/errors.h"
+#include "base/inifile.h"
 #include "engine/server/serverlocks.h"
+#include <QRegularExpression>
 
 static QString nameIn(const QString &path)
 {
@@ -12,6 +14,79 @@ static QString keyOf(const QString &path)
 {
     return nameIn(path).toLower();
 }
+
+namespace {
+
+const QString settings = QStringLiteral("program.ini");
+const QString isFirmsRow = QStringLiteral("key ~ '^dane[.][0-9]+[.]ini$'");
+
+void tell(ServerConnection &line, const QString &key)
+{
+    line.later(QStringLiteral("SELECT pg_notify('lidvar_files',pg_backend_pid()||' '||$1)"), {key});
+}
+
+/// The rows in which a file lies, by key. program.ini has a section for each firm, which only those may see and change
+/// to whom that firm is open: so each has a row of its own, and nobody else says anything in it.
+using Rows = QMap<QString, QByteArray>;
+
+/// "dane.3.ini" for "Firma_3".
+QString rowOfSection(const QString &name)
+{
+    static const QRegularExpression ofFirm(QStringLiteral("\\Afirma_(0|[1-9][0-9]*)\\z"),
+                                           QRegularExpression::CaseInsensitiveOption);
+    const auto firm = ofFirm.match(name);
+    return firm.hasMatch() ? QStringLiteral("dane.%1.ini").arg(firm.captured(1)) : settings;
+}
+
+Rows readRows(ServerConnection &line, const QString &key)
+{
+    static const QString one = QStringLiteral("SELECT key,contents FROM bin.lidvar_files WHERE key=$1");
+    static const QString withFirms = one + QStringLiteral(" OR ") + isFirmsRow;
+    const StoreAnswer answer = line.run(key == settings ? withFirms : one, {key});
+    Rows rows;
+    for (size_t i = 0; i < answer.cells.size(); i += 2)
+        rows.insert(answer.cells[i].toString(), answer.cells[i + 1].toByteArray());
+    return rows;
+}
+
+QByteArray joined(const Rows &rows, const QString &key)
+{
+    if (key != settings)
+        return rows.value(key);
+    const auto said = [&](const QString &row) { return IniFile(rows[row]).parted(rowOfSection).value(row); };
+    IniFile whole = said(key);
+    for (const QString &row : rows.keys())
+        if (row != key)
+            whole.append(said(row));
+    return whole.contents();
+}
+
+Rows parted(const QByteArray &contents, const QString &key)
+{
+    if (key != settings)
+        return {{key, contents}};
+    Rows rows{{key, {}}};
+    for (const auto &[row, sections] : IniFile(contents).parted(rowOfSection).asKeyValueRange())
+        rows[row] = sections.contents();
+    return rows;
+}
+
+/// What differs, and tells the others.
+void writeRows(ServerConnection &line, const QString &name, const Rows &before, const Rows &after)
+{
+    const QString key = keyOf(name);
+    for (const QString &row : before.keys())
+        if (!after.contains(row))
+            line.later(QStringLiteral("DELETE FROM bin.lidvar_files WHERE key=$1"), {row});
+    for (const auto &[row, contents] : after.asKeyValueRange())
+        if (!before.contains(row) || before[row] != contents)
+            line.later(QStringLiteral("INSERT INTO bin.lidvar_files(key,name,contents) VALUES($1,$2,$3::bytea)"
+                                      " ON CONFLICT(key) DO UPDATE SET contents=excluded.contents"),
+                       {row, row == key ? nameIn(name) : row, contents});
+    tell(line, key);
+}
+
+} // namespace
 
 static const QString tryLockSql = QStringLiteral("SELECT lidvar.lock('file',$1,'try')");
 
@@ -47,7 +122,8 @@ QStringList ServerFiles::names()
 {
     hearOthers();
     if (m_names.isEmpty()) {
-        const StoreAnswer answer = m_line.run(QStringLiteral("SELECT key, name FROM bin.lidvar_files"));
+        const StoreAnswer answer =
+            m_line.run(QStringLiteral("SELECT key, name FROM bin.lidvar_files WHERE NOT ") + isFirmsRow);
         for (size_t i = 0; i < answer.cells.size(); i += 2)
             m_names.insert(answer.cells[i].toString(), answer.cells[i + 1].toString());
     }
@@ -65,9 +141,7 @@ const ServerFiles::File &ServerFiles::known(const QString &key)
     hearOthers();
     auto found = m_files.find(key);
     if (found == m_files.end()) {
-        const QVariant contents =
-            m_line.value(QStringLiteral("SELECT contents FROM bin.lidvar_files WHERE key=$1"), {key});
-        found = m_files.insert(key, {contents.toByteArray(), ++m_stamps});
+        found = m_files.insert(key, {joined(readRows(m_line, key), key), ++m_stamps});
     }
     return *found;
 }
@@ -82,21 +156,17 @@ QByteArray ServerFiles::contents(const QString &name)
     return known(keyOf(name)).contents;
 }
 
-static void tell(ServerConnection &line, const QString &key)
-{
-    line.later(QStringLiteral("SELECT pg_notify('lidvar_files',pg_backend_pid()||' '||$1)"), {key});
-}
-
 void writeServerFile(ServerConnection &line, const QString &name, const std::optional<QByteArray> &contents)
 {
     const QString key = keyOf(name);
-    if (contents)
-        line.later(QStringLiteral("INSERT INTO bin.lidvar_files(key,name,contents) VALUES($1,$2,$3::bytea)"
-                                  " ON CONFLICT(key) DO UPDATE SET contents=excluded.contents"),
-                   {key, nameIn(name), *contents});
-    else
-        line.later(QStringLiteral("DELETE FROM bin.lidvar_files WHERE key=$1"), {key});
-    tell(line, key);
+    writeRows(line, name, readRows(line, key), contents ? parted(*contents, key) : Rows());
+}
+
+void partServerSettings(ServerConnection &line)
+{
+    const Rows rows = readRows(line, settings);
+    if (rows.keys() == QStringList(settings))
+        writeRows(line, settings, rows, parted(rows.first(), settings));
 }
 
 void ServerFiles::update(const QString &name, const Change &change)
@@ -109,14 +179,15 @@ void ServerFiles::update(const QString &name, const Change &change)
     m_line.later(QStringLiteral("BEGIN"));
     m_line.later(QStringLiteral("SELECT lidvar.lock('file',$1||' changes','transaction')"), {key});
     try {
-        const QVariant now = m_line.value(QStringLiteral("SELECT contents FROM bin.lidvar_files WHERE key=$1"), {key});
-        const std::optional<QByteArray> contents = change(now.toByteArray());
+        const Rows rows = readRows(m_line, key);
+        const QByteArray now = joined(rows, key);
+        const std::optional<QByteArray> contents = change(now);
         if (contents)
-            writeServerFile(m_line, name, contents);
+            writeRows(m_line, name, rows, parted(*contents, key));
         m_line.run(QStringLiteral("COMMIT"));
         if (contents && !m_names.isEmpty())
             m_names.insert(key, m_names.value(key, nameIn(name)));
-        m_files.insert(key, {contents.value_or(now.toByteArray()), ++m_stamps});
+        m_files.insert(key, {contents.value_or(now), ++m_stamps});
     } catch (...) {
         m_line.rollBack();
         throw;

@@ -4,6 +4,7 @@
 #include "engine/foldertables.h"
 #include "engine/server/dialect.h"
 #include "engine/server/serverconnection.h"
+#include "engine/server/serverfiles.h"
 #include <QRegularExpression>
 
 namespace {
@@ -385,17 +386,20 @@ TablesVersion serverFolderVersion(ServerConnection &line, const QString &schema)
 }
 
 static constexpr int checksums = 0x10000;
+/// Changes beside the tables: a program that knows nothing of them, such as firms' settings in rows of their own, is
+/// refused as older, too.
+static constexpr int otherChanges = 1;
 
 int numberOf(TablesVersion version)
 {
-    return version.size * checksums + version.checksum;
+    return (version.size + otherChanges) * checksums + version.checksum;
 }
 
 TablesVersion versionOf(int number)
 {
     if (number < checksums) // versions were counted by hand once
         return {number};
-    return {number / checksums, number % checksums};
+    return {number / checksums - otherChanges, number % checksums};
 }
 
 void checkServerVersion(TablesVersion version)
@@ -419,6 +423,7 @@ void settleInstallation(ServerConnection &line)
     line.run(QStringLiteral("INSERT INTO lidvar.new_firm(version,commands) VALUES($1,$2)"),
              {numberOf(declaredVersion()), newTables(QStringLiteral("firm_new"))});
     guardInstallation(line);
+    partServerSettings(line);
 }
 
 static void makeInstallation(ServerConnection &line)
