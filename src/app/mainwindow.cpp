@@ -78,14 +78,19 @@ bool TPMainF::isIdle() const
     return !QApplication::activeModalWidget() && (!isRowTyped() || isAway());
 }
 
-/// The administrator's order also reaches a desk on which a dialog was left open. It closes as by Esc, and the next
-/// time the one behind it, so that whatever waits for them ends in order.
-void TPMainF::leaveDialog() const
+/// A list that is open as a dialog shows what colleagues store, as the others do. The administrator's order also
+/// reaches a desk on which a dialog was left open. It closes as by Esc, and the next time the one behind it, so that
+/// whatever waits for them ends in order.
+void TPMainF::followInDialog() const
 {
     const QCursor *cursor = QApplication::overrideCursor();
     const bool isWorking = !progressCaption().isEmpty() || (cursor && cursor->shape() != Qt::ArrowCursor);
     QWidget *dialog = QApplication::activeModalWidget();
-    if (!dialog || isWorking || !isAway() || !IsSentAway())
+    if (!dialog || isWorking)
+        return;
+    if (auto *list = dynamic_cast<GridWindow *>(dialog); list && !isRowTyped())
+        list->followColleagues();
+    if (!isAway() || !IsSentAway())
         return;
     if (const auto *list = dynamic_cast<TLForm *>(dialog); list && list->Table && list->Table->isEditing()) {
         QzTable &row = *list->Table;
@@ -169,7 +174,7 @@ TPMainF::TPMainF(const CommandLine &line, TSplashF &splash) : dueArchives(::dueA
                 return;
             FollowClosingDates();
             if (!isIdle())
-                return leaveDialog();
+                return followInDialog();
             FollowSystemDate();
             CheckSessionAlive();
             if (!isRowTyped())
@@ -473,9 +478,9 @@ bool TPMainF::isServerThere()
 void TPMainF::leaveWithoutServer()
 {
     if (!userAgrees(
-            "Komputer " + PolishUpperCase(computerOf(database().root()))
-            + " nie odpowiada.\r\n\r\nZamknąć program? Zapisane dane są bezpieczne, ale przepadnie to, co nie zostało "
-              "jeszcze zapisane."))
+            "Brak połączenia z komputerem " + PolishUpperCase(computerOf(database().root()))
+            + ".\r\n\r\nZamknąć program? Zapisane dane są bezpieczne, ale przepadnie to, co nie zostało jeszcze "
+              "zapisane."))
         return;
     giveUpServers();
     m_sessionCheck.stop();

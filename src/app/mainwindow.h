@@ -66,7 +66,7 @@ private:
     void askForNewPassword();
     bool isAway() const;
     bool isIdle() const;
-    void leaveDialog() const;
+    void followInDialog() const;
     void readAhead(); ///< a little at a time, while the user does nothing
     void chooseFirm();
     void changeFirm(int number);
