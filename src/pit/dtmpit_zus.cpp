@@ -94,7 +94,8 @@ void TdtmPIT::proposePayment()
         row["Paid"] = m_proposedPayment;
 }
 
-/// What of a payment for health insurance is deducted from the tax: as much as of what was due.
+/// What of a payment for health insurance is deducted from the tax: as much as of what was due. Of one that is made in
+/// parts these add up to the same.
 static void splitHealthPayment(QzTable &row)
 {
     if (ContributionRow(row["Rodzaj"].asInteger()) != ContributionRow::Payment)
@@ -103,8 +104,15 @@ static void splitHealthPayment(QzTable &row)
         return row["DoOdliczenia"].clear();
     const Contributions due =
         contributionsDue(CurrentRow(DM().OwnerT), QDate(row["Rok"].asInteger(), row["MC"].asInteger(), 1));
-    if (!due.health.isZero())
-        row["DoOdliczenia"] = row["Paid"].asCurrency().share(due.healthDeducted, due.health, 2);
+    if (due.health.isZero())
+        return;
+    const auto [before] =
+        *rowOf<Currency>(R"(SELECT sum("Paid") FROM bin."ZUSOWNER" WHERE "@IOwner"=?1 AND "Rodzaj"=?2 AND "Rok"=?3
+                                                                      AND "MC"=?4 AND "Typ"=?5 AND "@I"<?6)",
+                         {row["@IOwner"].value(), int(ContributionRow::Payment), row["Rok"].value(), row["MC"].value(),
+                          row["Typ"].value(), row["@I"].value()});
+    const auto deducted = [&](Currency paid) { return paid.share(due.healthDeducted, due.health, 2); };
+    row["DoOdliczenia"] = deducted(before + row["Paid"].asCurrency()) - deducted(before);
 }
 
 /// A payment counts in the declaration of the month in which it was made.

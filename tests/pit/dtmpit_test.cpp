@@ -488,6 +488,17 @@ TEST_F(IncomeTax, PaymentsAreCountedInWhatIsDue)
     rows.remove();
     EXPECT_EQ(saldo(), "100 90 100 90");
 
+    for (const char *deducted : {"25.83", "25.84", "25.83"}) { // of 77.50, paid in three parts
+        rows.append();
+        rows["MC"] = 1;
+        rows["Typ"] = int(HealthInsurance);
+        rows["Paid"] = Currency(30);
+        EXPECT_EQ(rows["DoOdliczenia"].asCurrency().toString(), deducted);
+        rows.post();
+    }
+    exec(R"(DELETE FROM bin."ZUSOWNER" WHERE "Rodzaj"=0)");
+    rows.refresh();
+
     exec(R"(UPDATE bin."ZUSOWNER" SET "ToPay"=1)");
     ComputeZusContributions(me, day("1.2.2021"), day("1.3.2021"), true);
     EXPECT_EQ(column("ZUSOWNER", "ToPay"), "1 1 100 90 100 90") << "from February on";

@@ -29,7 +29,7 @@ QString taxationOf(const IncomeSource &source, bool linear)
 {
     if (belongsTo(TaxKind::Pit28, source, linear))
         return "ryczałtem od przychodów ewidencjonowanych";
-    return belongsTo(TaxKind::Pit5L, source, linear) ? "podatkiem liniowym 19%" : "na zasadach ogólnych, wg skali";
+    return belongsTo(TaxKind::Pit5, source, linear) ? "na zasadach ogólnych, wg skali" : "podatkiem liniowym 19%";
 }
 
 } // namespace

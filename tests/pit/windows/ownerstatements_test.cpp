@@ -58,6 +58,12 @@ TEST_F(OwnerStatements, TheStatementTellsHowEachBusinessIsTaxed)
     for (const char *text : {"Jan Żak", "w roku 2021", "podatkiem liniowym 19%", "ryczałtem od"})
         EXPECT_TRUE(pages[0].contains(text)) << text;
     EXPECT_FALSE(pages[0].contains("FIRMA 1"));
+    exec(R"(UPDATE bin."PITTYPE" SET "Pit5L"=0)");
+    inDialog<QDialog>([](QDialog &dialog) { click(dialog, "&OK"); });
+    printFormOfTaxationStatement(nullptr);
+    EXPECT_TRUE(pages[0].contains("na zasadach ogólnych, wg skali"));
+    EXPECT_FALSE(pages[0].contains("podatkiem liniowym"));
+    exec(R"(UPDATE bin."PITTYPE" SET "Pit5L"=1)");
 
     inDialog<QDialog>([](QDialog &dialog) {
         picture(dialog, "form-of-taxation");
