@@ -255,6 +255,7 @@ void ItemDocuments::followRate()
     keepAmount(balance);
     storeTurnover();
     together.commit();
+    tblKPPoz.ShowWritten();
 }
 
 /// Money that went out pays no receivable: only beside what is paid or given back does one count, as a set-off. The

@@ -356,6 +356,7 @@ TEST_F(CashTest, APartInEuroCanBeTypedBeforeItsRate)
     user.answer(Answer::Yes); // less than it asks for
     cash.tblKPPoz.post();
     cash.tblKP["Kurs"] = 4.1_zl;
+    EXPECT_EQ(cash.tblKPPoz["Paid"].asCurrency(), 4100);
     cash.tblKP.post();
     EXPECT_EQ(stored(R"(SELECT "ToPayWaluta","PaidWaluta","Paid","RoznicaKurs" FROM firm."PLATNOSC" ORDER BY "@I")"),
               "1000 1000 4100 -100\n500 - - -");

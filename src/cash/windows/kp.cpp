@@ -351,10 +351,12 @@ void TfrmKP::payDocuments()
     ShowForDocument({.contractor = item.contractor,
                      .currency = item.money.settlement.key,
                      .side = side,
-                     .book = [&](const QList<int> &payments) {
-                         m_cash.PayInstalments(payments);
-                         paid = payments;
-                     }});
+                     .book =
+                         [&](const QList<int> &payments) {
+                             m_cash.PayInstalments(payments);
+                             paid = payments;
+                         },
+                     .ofBothSides = kind == CashItemKind::Other});
     m_cash.CheckInterestOf(paid);
 }
 

@@ -303,16 +303,17 @@ AND EXISTS (SELECT 1 FROM firm."KSIEGA" E WHERE E."@I"=A."@IDoc" AND E."Rodzaj" 
 
 bool ShowForDocument(const SettlementChoice &choice)
 {
-    SettlementPicker picker(choice.contractor,
-                            isIn(choice.currency)
-                                + QString(R"( AND A."@IDoc">0 AND coalesce(A."@IKP",0)=0 AND coalesce(A."@IKomp",0)=0
+    SettlementPicker picker(
+        choice.contractor,
+        isIn(choice.currency)
+            + QString(R"( AND A."@IDoc">0 AND coalesce(A."@IKP",0)=0 AND coalesce(A."@IKomp",0)=0
 AND (A."Rodzaj"=%1 OR %2))")
-                                      .arg(choice.side)
-                                      .arg(isDeducted(choice.side)),
-                            [&](const QList<int> &payments) {
-                                choice.book(payments);
-                                return true;
-                            });
+                  .arg(choice.side)
+                  .arg(choice.ofBothSides ? R"(A."Rodzaj"<>)" + QString::number(choice.side) : isDeducted(choice.side)),
+        [&](const QList<int> &payments) {
+            choice.book(payments);
+            return true;
+        });
     picker.side = choice.side;
     picker.exec();
     return picker.taken;

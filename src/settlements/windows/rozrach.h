@@ -38,6 +38,7 @@ struct SettlementChoice {
     int side = 0; ///< 0 is received, 1 is paid by the firm
     /// Books the chosen payments, in the order of their due dates. It may ask; an error keeps the window open.
     std::function<void(const QList<int> &payments)> book;
+    bool ofBothSides = false; ///< what is asked for on the other one, too: with a minus
 };
 /// Lets the user choose among what isn't settled yet ("Wybierz"). Credit notes of these documents stand there with a
 /// minus. Answers whether something was booked.

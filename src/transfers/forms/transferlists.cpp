@@ -40,10 +40,16 @@ Entry amountOf(Currency amount)
 Printout collectiveOrder(const QList<Row> &transfers, const QString &account)
 {
     Printout printout = listPrintout(collectiveKind, "Zbiorcze polecenie przelewów", false);
-    ListPages pages(printout, printout.ownName,
-                    {{"Lp.", 30}, {"Odbiorca", 220}, {"Rachunek odbiorcy", 190}, {"Tytułem", 180}, {"Kwota", 80}},
-                    true);
     const Row first = transfers.value(0);
+    const QString currency = first["Waluta"].asString(); // they all have the same
+    const bool isForeign = currency != "PLN";
+    ListPages pages(printout, printout.ownName,
+                    {{"Lp.", 30},
+                     {"Odbiorca", 220},
+                     {"Rachunek odbiorcy", 190},
+                     {"Tytułem", 180},
+                     {isForeign ? "Kwota " + currency : "Kwota", 80}},
+                    true);
     pages.begin(title("ZBIORCZE POLECENIE PRZELEWU") + "<P>Zleceniodawca: <B>"
                     + joined(first, "Nazwa zleceniodawcy 1", "Nazwa zleceniodawcy 2") + "</B><BR>Z rachunku nr: <B>"
                     + account + "</B><BR>Data: <B>" + formatDate(first["Data"].asDate()) + "</B></P>",
@@ -60,10 +66,11 @@ Printout collectiveOrder(const QList<Row> &transfers, const QString &account)
                    amountOf(amount)});
     }
     pages.row({{"Razem", Qt::AlignRight, 4}, amountOf(sum)}, true);
-    pages.end(Html("<P>Liczba przelewów: <B>") + int(transfers.size()) + "</B><BR>Słownie: <B>"
-              + CurrencyInWords(first["Waluta"].asString() == "PLN" ? Words::Zloty : Words::Hundredths, sum)
-              + "</B></P><BR><BR><BR><P ALIGN=RIGHT>..................................................<BR>"
-                "pieczęć i podpis zleceniodawcy</P>");
+    pages.end(
+        Html("<P>Liczba przelewów: <B>") + int(transfers.size()) + "</B><BR>Słownie: <B>"
+        + (isForeign ? CurrencyInWords(Words::Hundredths, sum) + ' ' + currency : CurrencyInWords(Words::Zloty, sum))
+        + "</B></P><BR><BR><BR><P ALIGN=RIGHT>..................................................<BR>"
+          "pieczęć i podpis zleceniodawcy</P>");
     return printout;
 }
 

@@ -2,6 +2,7 @@
 
 #include "ui/controls/guarded.h"
 #include <QHBoxLayout>
+#include <QKeyEvent>
 
 DBTimeEdit::DBTimeEdit(DataSource &source, const QString &field, QWidget *parent)
     : QTimeEdit(parent), DBControl(static_cast<QWidget &>(*this))
@@ -9,6 +10,15 @@ DBTimeEdit::DBTimeEdit(DataSource &source, const QString &field, QWidget *parent
     setDisplayFormat("HH:mm");
     connect(this, &QTimeEdit::userTimeChanged, this, [this] { guarded([this] { typed(); }); });
     bind(&source, field);
+}
+
+/// PgDn confirms the window.
+void DBTimeEdit::keyPressEvent(QKeyEvent *event)
+{
+    if (event->key() == Qt::Key_PageDown || event->key() == Qt::Key_PageUp)
+        event->ignore();
+    else
+        QTimeEdit::keyPressEvent(event);
 }
 
 void DBTimeEdit::showField(const Field *field)

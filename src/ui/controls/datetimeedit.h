@@ -9,6 +9,7 @@ public:
     DBTimeEdit(DataSource &source, const QString &field, QWidget *parent = nullptr);
 
 protected:
+    void keyPressEvent(QKeyEvent *event) override;
     void showField(const Field *field) override;
     void storeField(Field &field) override;
 };

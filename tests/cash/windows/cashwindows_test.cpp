@@ -21,6 +21,7 @@
 #include <QPushButton>
 #include <QScopeGuard>
 #include <QSpinBox>
+#include <QTimeEdit>
 
 namespace {
 
@@ -108,6 +109,19 @@ TEST_F(CashWindows, AReceiptIsTypedInANewReport)
     EXPECT_EQ(user.take(), "");
     EXPECT_EQ(this->CashTest::items(), "KP 1 1 10 ŻÓŁW 100 20 2");
     picture(*items, "cash-items");
+}
+
+TEST_F(CashWindows, PgDnStoresAReportWithTheHoursThatItShows)
+{
+    database().exec(R"(UPDATE bin."FIRM" SET "KasaGodziny"=1)");
+    insert(window, "K");
+    auto *hour = window.findChild<QTimeEdit *>("DoCzas");
+    ASSERT_TRUE(hour && hour->isVisible());
+    hour->setFocus();
+    const QTime shown = hour->time();
+    press(Qt::Key_PageDown);
+    EXPECT_EQ(cash.tblKasa.state(), DatasetState::Browse);
+    EXPECT_EQ(cash.tblKasa["Do"].asTime(), shown);
 }
 
 TEST_F(CashWindows, AReceiptNamesItsContractorAsHisCardIsCorrectedMeanwhile)

@@ -337,8 +337,10 @@ TEST_F(SettlementWindows, CreditNotesStandAmongWhatTheyLower)
 {
     add(EntryKind::Sale, {2014, 3, 11}, -100);
     add(EntryKind::Purchase, {2014, 3, 12}, -50);
-    for (const auto &[side, documents, sum] : {std::tuple{0, QStringList{"FV 1", "FV 2", "FV 4", "FV 5"}, "1 537,50"},
-                                               {1, QStringList{"FV 3", "FV 4", "FV 5"}, "676,50"}}) {
+    for (const auto &[side, ofBoth, documents, sum] :
+         {std::tuple{0, false, QStringList{"FV 1", "FV 2", "FV 4", "FV 5"}, "1 537,50"},
+          {1, false, QStringList{"FV 3", "FV 4", "FV 5"}, "676,50"},
+          {0, true, QStringList{"FV 1", "FV 3", "FV 2", "FV 4", "FV 5"}, "922,50"}}) {
         QList<int> booked;
         inDialog<TfrmRozrach>([&](TfrmRozrach &picker) {
             press(Qt::Key_A, Qt::ControlModifier);
@@ -349,7 +351,7 @@ TEST_F(SettlementWindows, CreditNotesStandAmongWhatTheyLower)
                 labels, [&](const QLabel *label) { return label->text().contains(QString("Wybrano ") + sum + ' '); }));
             press(Qt::Key_Return);
         });
-        EXPECT_TRUE(ShowForDocument({7, 1, side, [&](const QList<int> &payments) { booked = payments; }}));
+        EXPECT_TRUE(ShowForDocument({7, 1, side, [&](const QList<int> &payments) { booked = payments; }, ofBoth}));
         EXPECT_EQ(booked.size(), documents.size());
     }
 }

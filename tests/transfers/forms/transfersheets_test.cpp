@@ -150,6 +150,8 @@ TEST(TransferLists, HaveTheirSums)
     EXPECT_TRUE(control.contains("2&nbsp;469,12") || control.contains("2 469,12"));
     const QString order = decodeWin1250(readFile(collectiveOrder(rows.first(2), "94 1090 (Główny)").firstFile()));
     EXPECT_TRUE(order.contains("dwa tysiące czterysta sześćdziesiąt dziewięć złotych dwanaście groszy"));
+    const QString inEuro = decodeWin1250(readFile(collectiveOrder(rows.last(1), "94 1090").firstFile()));
+    EXPECT_TRUE(inEuro.contains("Kwota EUR") && inEuro.contains("/100 EUR"));
 }
 
 TEST(TransferPrintSettings, AreSharedOrTheUsersOrOfOneAccount)
