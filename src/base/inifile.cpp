@@ -6,12 +6,15 @@
 #include "base/formats.h"
 #include "base/polish.h"
 #include "base/text.h"
+#include <QStringDecoder>
 #include <algorithm>
 
 IniFile::IniFile(QByteArrayView contents)
 {
-    const QString text =
-        contents.startsWith(utf8Mark) ? QString::fromUtf8(contents.sliced(utf8Mark.size())) : decodeWin1250(contents);
+    const bool isMarked = contents.startsWith(utf8Mark); // what is alike behind the mark belongs to the text
+    const QString text = isMarked ? QStringDecoder(QStringDecoder::Utf8, QStringDecoder::Flag::ConvertInitialBom)
+                                        .decode(contents.sliced(utf8Mark.size()))
+                                  : decodeWin1250(contents);
     auto lines = QStringView(text).split(u'\n');
     if (lines.last().isEmpty())
         lines.removeLast(); // the end of the last line is not a line of its own
@@ -25,7 +28,7 @@ IniFile::IniFile(QByteArrayView contents)
         }
         if (m_sections.empty())
             m_sections.push_back({});
-        const auto equals = trimmed.startsWith(u';') ? -1 : line.indexOf(u'=');
+        const auto equals = trimmed.startsWith(u';') || trimmed.startsWith(u'=') ? -1 : line.indexOf(u'=');
         if (equals > 0)
             m_sections.back().lines.push_back(
                 {line.left(equals).trimmed().toString(), line.mid(equals + 1).toString()});
@@ -52,7 +55,7 @@ QByteArray IniFile::contents() const
         }
     }
     const QByteArray bytes = encodeWin1250(text);
-    return decodeWin1250(bytes) == text ? bytes : utf8Mark.toByteArray() + text.toUtf8();
+    return decodeWin1250(bytes) == text && !bytes.startsWith(utf8Mark) ? bytes : utf8Mark.toByteArray() + text.toUtf8();
 }
 
 const IniFile::Section *IniFile::find(QStringView section) const

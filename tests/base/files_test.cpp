@@ -108,6 +108,22 @@ TEST(IniFile, KeepsWhatItDoesNotKnow)
     EXPECT_EQ(ini.readMultiline(u"Ogólne", u"Nowy"), "a\r\nb");
 }
 
+/// Whoever can write one line makes no section of it by that.
+TEST(IniFile, ReadsWhatItWroteInTheSameWay)
+{
+    const QByteArray mark = "\xEF\xBB\xBF";
+    for (const QByteArray &line : QByteArrayList{QByteArray(" =[B]"), "\xA0=[B]", mark + mark + mark + "[B]",
+                                                 "\t" + mark + "=\xC2\xA0[B]", mark + "\xC2\xA0=[B]"}) {
+        const IniFile ini("[A]\r\n" + line), alone(line);
+        for (const IniFile *file : {&ini, &alone}) {
+            const IniFile again(file->contents());
+            EXPECT_EQ(again.sections(), file->sections()) << line.toPercentEncoding().toStdString();
+            EXPECT_EQ(again.contents(), file->contents()) << line.toPercentEncoding().toStdString();
+            EXPECT_FALSE(again.hasSection(u"B")) << line.toPercentEncoding().toStdString();
+        }
+    }
+}
+
 /// Folders are called as people like.
 TEST(IniFile, KeepsEveryLetter)
 {

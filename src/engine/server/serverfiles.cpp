@@ -165,8 +165,8 @@ void writeServerFile(ServerConnection &line, const QString &name, const std::opt
 void partServerSettings(ServerConnection &line)
 {
     const Rows rows = readRows(line, settings);
-    if (rows.keys() == QStringList(settings))
-        writeRows(line, settings, rows, parted(rows.first(), settings));
+    if (rows.contains(settings))
+        writeRows(line, settings, rows, parted(rows[settings], settings));
 }
 
 void ServerFiles::update(const QString &name, const Change &change)

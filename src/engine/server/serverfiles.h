@@ -43,5 +43,5 @@ private:
 
 /// Writes one of these files in a transaction of `line`. Without contents the file goes.
 void writeServerFile(ServerConnection &line, const QString &name, const std::optional<QByteArray> &contents);
-/// Where an earlier program kept the settings of all firms in one row, each gets its own.
+/// Of an earlier program, which kept the settings of all firms in one row: each gets its own.
 void partServerSettings(ServerConnection &line);

@@ -4,6 +4,7 @@
 #include "engine/database_p.h"
 #include "engine/server/dialect.h"
 #include "engine/server/servercopies.h"
+#include "engine/server/serverfiles.h"
 #include "engine/server/serverlocks.h"
 #include "engine/server/servertables.h"
 #include <QJsonArray>
@@ -64,9 +65,13 @@ TablesVersion ServerFolder::version()
 
 void ServerFolder::setVersion(TablesVersion version)
 {
+    constexpr int settingsApart = 2667; // since then firms have their own
+    const bool isGeneral = m_serverSchema == QLatin1String("bin");
+    if (isGeneral && this->version().size < settingsApart)
+        partServerSettings(m_line);
     m_line.run(QStringLiteral("UPDATE lidvar.folders SET version=$2 WHERE name=$1"),
                {m_serverSchema, numberOf(version)});
-    if (m_serverSchema == QLatin1String("bin"))
+    if (isGeneral)
         settleInstallation(m_line);
     else
         guardServerFirm(m_line, m_serverSchema);

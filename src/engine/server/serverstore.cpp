@@ -46,8 +46,10 @@ ServerStore::ServerStore(Connection &connection, const QString &root)
     if (!hasServerFoundation(m_line))
         throw tableMissing(root);
     renewServerFoundation(m_line);
-    if (m_line.isAdministrator())
+    if (m_line.isAdministrator()) {
         renewOrder(m_line);
+        renewKeys(m_line);
+    }
     m_schemas.insert(QStringLiteral("temp"), QStringLiteral("pg_temp"));
     introduce();
     m_line.onOpened = [this] { introduce(); };

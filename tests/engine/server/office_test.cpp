@@ -488,6 +488,11 @@ TEST_F(OfficeServer, ARowWithAHighKeyUsesUpNone)
     admin.exec(R"(INSERT INTO bin."OWNERS"("@I") VALUES(?1),(2000000000))", {first + 50});
     EXPECT_EQ(next(), first + 51);
     EXPECT_EQ(next(), first + 52);
+
+    onServer(R"(SELECT setval('bin."OWNERS@keys"',2147483647))"); // as by `nextval`, for a quarter of an hour
+    as("ADMIN");
+    Database again(root);
+    EXPECT_EQ(again.value("SELECT next_key('bin','OWNERS')").toInt(), first + 51);
 }
 
 TEST_F(OfficeServer, ShowsFilesOfAFirmToWhomItIsOpen)
@@ -501,10 +506,10 @@ TEST_F(OfficeServer, ShowsFilesOfAFirmToWhomItIsOpen)
         return connection().value("SELECT string_agg(key,' ' ORDER BY key) FROM bin.lidvar_files").toString();
     };
     onServer("INSERT INTO bin.lidvar_files SELECT f,f,'' FROM unnest(ARRAY['bin.firm.frc','dane.1.kontrah.frc',"
-             "'spojnosc-1.txt']) f");
-    EXPECT_EQ(seen(), "bin.firm.frc dane.1.kontrah.frc spojnosc-1.txt");
+             "'log1.txt','log1.txt.lock','log2.txt','spojnosc-1.txt']) f");
+    EXPECT_EQ(seen(), "bin.firm.frc dane.1.kontrah.frc log1.txt.lock log2.txt spojnosc-1.txt");
     onServer("SELECT logins.limit_to('ANNA',true,2)");
-    EXPECT_EQ(seen(), "bin.firm.frc");
+    EXPECT_EQ(seen(), "bin.firm.frc log1.txt.lock log2.txt");
 }
 
 /// They keep what was done once to a firm's data, and how it numbers its notes.
@@ -527,6 +532,7 @@ TEST_F(OfficeServer, KeepsAFirmsSettingsForWhomItIsOpen)
     // As an earlier program left them.
     onServer("INSERT INTO bin.lidvar_files VALUES('program.ini','program.ini',convert_to(E'[Firma_1]\na=1\n[B]\n"
              "b=1\n[firma_2]\n; c\nc=1\n[Firma_1]\nd=1\n','UTF8'))");
+    onServer("INSERT INTO bin.lidvar_files VALUES('dane.1.ini','dane.1.ini',convert_to('[Firma_1]','UTF8'))");
     onServer("UPDATE lidvar.folders SET version=18");
     as("ADMIN");
     Database(root).setFirmFolder(root + "/DANE.1");
@@ -540,10 +546,18 @@ TEST_F(OfficeServer, KeepsAFirmsSettingsForWhomItIsOpen)
     EXPECT_EQ(line.run("DELETE FROM bin.lidvar_files WHERE key LIKE 'dane.1%'").changed, 0);
     EXPECT_THROW(line.run("INSERT INTO bin.lidvar_files VALUES('dane.1.ini','dane.1.ini','')"), Error);
     for (const char *own : {"program.ini", "dane.2.ini"}) // where nobody looks for them
-        line.run("UPDATE bin.lidvar_files SET contents=convert_to(E'[Firma_1]\na=2\n','UTF8')||contents WHERE key=$1",
+        line.run("UPDATE bin.lidvar_files"
+                 " SET contents=convert_to(E'[Firma_1]\na=2\n =[Firma_1]\na=2\n','UTF8')||contents WHERE key=$1",
                  {own});
     EXPECT_EQ(settings("ADMIN"), general + firm1 + "[firma_2]\r\n; c\r\nc=2\r\n");
     EXPECT_EQ(std::make_shared<ServerFiles>(root)->names(), QStringList("program.ini"));
+    {
+        Database admin(root);
+        limitLogin(admin, "ANNA", false, 2); // she still changes general data
+    }
+    as("ANNA");
+    EXPECT_EQ(connection().run("DELETE FROM bin.lidvar_files WHERE key LIKE 'dane.2%'").changed, 0);
+    as("ADMIN");
     std::make_shared<ServerFiles>(root)->remove("program.ini");
     EXPECT_EQ(onServer("SELECT count(*) FROM bin.lidvar_files"), 0);
 }
