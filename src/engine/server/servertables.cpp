@@ -380,8 +380,9 @@ void renewOrder(ServerConnection &line)
 void renewKeys(ServerConnection &line)
 {
     const QString tooFar = QStringLiteral("1000000000");
-    for (const QString &sequence : line.texts(
-             QStringLiteral("SELECT sequencename::text FROM pg_sequences WHERE schemaname='bin' AND last_value>") + tooFar))
+    for (const QString &sequence :
+         line.texts(QStringLiteral("SELECT sequencename::text FROM pg_sequences WHERE schemaname='bin' AND last_value>")
+                    + tooFar))
         if (const TableDef *table = Catalogue::instance().find(sequence.section(u'@', 0, 0)))
             line.run(QStringLiteral("SELECT setval($1::text::regclass,(SELECT coalesce(max(%1),0)+1 FROM bin.%2"
                                     " WHERE %1<%3),false)")

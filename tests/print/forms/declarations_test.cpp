@@ -100,6 +100,10 @@ TEST_F(VatSource, CountsTheNoticesOfUnpaidSales)
     const UnpaidSale sale = *std::ranges::find(sales, "8", &UnpaidSale::number);
     EXPECT_EQ(sale.net, 150_zl) << sale.number;
     EXPECT_EQ(sale.vat, 34.5_zl);
+    EXPECT_EQ(sale.buyer, "");
+    database().exec(R"(INSERT INTO firm."KONTRAH"("@I","Skrot","Dane") VALUES(7,'WĄŻ','Wąż, Łódź'))"); // typed later
+    storeUncounted(R"(UPDATE firm."KSIEGA" SET "@IKontrah"=7)");
+    EXPECT_EQ(print().unpaidSales.front().buyer, "Wąż, Łódź");
     database().exec(R"(UPDATE firm."VAT7" SET "@VAT7K"=0)"); // June alone
     EXPECT_EQ(print(219).VatZdPageCount(), 1);
 }
