@@ -12,6 +12,7 @@
 #include "core/typedrows.h"
 #include "engine/catalogue.h"
 #include "engine/othercomputers.h"
+#include "engine/rowrules.h"
 #include "engine/server/serverlogins.h"
 #include "engine/server/serverupkeep.h"
 
@@ -24,10 +25,20 @@ QString typedList(Database &database, const QString &folder)
     return database.schema(folder) + ".lidvar_typed";
 }
 
+/// Known without the modules, which come after the start. `elsewhere`: the folder that doesn't have them.
+bool areDetails(const QString &table, const QString &field, const QString &master, std::optional<Folder> elsewhere = {})
+{
+    const TableDef *rows = Catalogue::instance().find(table);
+    return rows && rows->folder != elsewhere && !field.isEmpty() && field == rowRulesOf(table).detail
+        && rows->column(field)->refersTo == master;
+}
+
 } // namespace
 
 void QzTable::OwnDetails(QzTable &detail, const QString &field, const QList<DetailTotal> &totals)
 {
+    if (!detail.m_q->release && !areDetails(detail.tableName(), field, tableName()))
+        throw Error(detail.tableName() + " isn't declared as a detail of " + tableName() + " by " + field);
     detail.setMaster(this, "@I", field);
     detail.m_q->owner = this;
     detail.m_q->ownerField = field;
@@ -38,8 +49,8 @@ void QzTable::OwnDetails(QzTable &detail, const QString &field, const QList<Deta
 void QzTable::HoldRows(QzTable &held, const QString &field, std::function<void(int id)> release,
                        const QList<DetailTotal> &totals)
 {
-    OwnDetails(held, field, totals);
     held.m_q->release = std::move(release);
+    OwnDetails(held, field, totals);
 }
 
 bool QzTable::DetailsChanged() const
@@ -327,6 +338,7 @@ void QzTable::RemoveAbandonedDetails(const QString &folder)
     const QString list = typedList(db, folder);
     if (!hasRows(db, list))
         return;
+    const Folder elsewhere = folder == db.installationFolder() ? Folder::Firm : Folder::Installation;
     QStringList unfinished;
     NeverStored lost(folder);
     Transaction together(db, folder); // nobody can store such a row meanwhile
@@ -334,10 +346,12 @@ void QzTable::RemoveAbandonedDetails(const QString &folder)
         if (row[3].isNull() || isTyped(db, folder, row[0].toString(), row[1].toInt()))
             continue; // what is held waits for its module
         const QString document = db.schema(folder) + '.' + quotedName(row[0].toString());
-        if (hasRows(db, document + R"( WHERE "@I"=?1)", {row[1]})) {
+        // Whoever may write in this folder can list what is no detail: that only leaves the list.
+        const bool counts = areDetails(row[2].toString(), row[3].toString(), row[0].toString(), elsewhere);
+        if (counts && hasRows(db, document + R"( WHERE "@I"=?1)", {row[1]})) {
             if (const QString name = documentName(folder, row[0].toString(), row[1]); !unfinished.contains(name))
                 unfinished << name;
-        } else {
+        } else if (counts) {
             QzTable detail(row[2].toString());
             detail.SetSilentFlags(true);
             detail.KeepDatabaseName = true;

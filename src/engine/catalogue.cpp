@@ -204,6 +204,8 @@ void Catalogue::readTableLine(const QString &line, TableDef &table)
         rowRules()[table.name].own += splitTrimmed(first.mid(4), u';');
     } else if (first.startsWith(QLatin1String("guarded "))) {
         rowRules()[table.name].guarded = first.mid(8).trimmed();
+    } else if (first.startsWith(QLatin1String("detail "))) {
+        rowRules()[table.name].detail = first.mid(7).trimmed();
     } else if (first.startsWith(QLatin1String("closed "))) {
         rowRules()[table.name].closed = splitTrimmed(first.mid(7), u';');
     } else {

@@ -244,8 +244,12 @@ void UserRules::checkDelete()
     m_deletedUser = UserT["@I"].asInteger();
     if (m_deletedUser == 1)
         throw AbortError();
-    if (IsUserSessionLogInUse(m_deletedUser)) {
-        ErrorMsg("Użytkownik " + UserT["Nazwa"].asString() + " ma otwartą sesję. Najpierw go odłącz.");
-        throw AbortError();
-    }
+    if (!IsUserSessionLogInUse(m_deletedUser))
+        return;
+    const QString open = "Użytkownik " + UserT["Nazwa"].asString() + " ma otwartą sesję.";
+    if (!isDatabaseOnServer() || m_deletedUser == CurrentUserNumber())
+        ErrorMsg(open + " Najpierw go odłącz.");
+    else if (confirmed(open + "\r\n\r\nOdłączyć go i usunąć? Straci to, czego jeszcze nie zapisał."))
+        return; // `endWorkOf` ends it, whatever he does against that
+    throw AbortError();
 }

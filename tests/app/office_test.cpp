@@ -446,6 +446,38 @@ TEST_F(OfficeProgram, AnAdministratorComesInWhoeverKeepsOthersOut)
     }
 }
 
+/// She has a session open that nobody can end from the list of users, and keeps others from changing her row.
+TEST_F(OfficeProgram, AnAdministratorDeletesWhoeverHoldsOn)
+{
+    startWithAnna();
+    QzTable &users = DM().UserT;
+    users.BeforeDeleteConfirmation = false;
+    const ServerLogon admin = serverLogon();
+    workOnServerAs(socket, "ANNA");
+    ServerConnection session1(*ServerAddress::fromRoot(socket), serverLogon());
+    ServerConnection session2(*ServerAddress::fromRoot(socket), serverLogon());
+    setServerLogon(admin);
+    const QString id = users["@I"].asString();
+    ASSERT_EQ(session1.value("SELECT lidvar.lock('file','log" + id + ".txt','try')"), 1);
+    session2.execute(R"(BEGIN; UPDATE bin."USERS" SET "@InUse"=0 WHERE "@I"=)" + id);
+    user.take();
+
+    user.answer(Answer::No);
+    EXPECT_THROW(users.remove(), AbortError);
+    EXPECT_EQ(user.byDefault, Answer::No) << "she may be at work";
+    const User present = session().user();
+    User herself = UserOf(id.toInt());
+    herself.administrator = true;
+    session().setUser(herself);
+    EXPECT_THROW(users.remove(), AbortError) << "nobody deletes himself at his work";
+    session().setUser(present);
+    user.answer(Answer::Yes);
+    users.remove();
+    EXPECT_THAT(user.take().toStdString(), testing::HasSubstr("Użytkownik ANNA ma otwartą sesję.\r\n\r\nOdłączyć"));
+    EXPECT_FALSE(users.Locate("Nazwa", {"ANNA"}));
+    EXPECT_THROW(session1.value("SELECT 1"), Error);
+}
+
 /// A new entry or a correction, whether she tries to store it first or not.
 TEST_F(OfficeProgram, WhoseRightIsTakenAwayWhileSheTypesGivesUp)
 {

@@ -274,6 +274,43 @@ TEST(Documents, OfAComputerThatStoppedInACorrectionAreNamed)
     closeDatabase();
 }
 
+/// Who may write general data can list there whatever he wants, and an administrator's program reads it.
+TEST(Documents, WhatIsListedAsADetailAndIsNoneStays)
+{
+    const OpenDatabase db;
+    ScriptedMessages user;
+    for (const char *table : {"USERS", "FIRM", "BANKACC", "VATTYPE"})
+        database().exec(QString(R"(INSERT INTO bin."%1"("@I") VALUES(7))").arg(table));
+    for (const char *table : {"BANKACC", "VATTYPE"})
+        database().exec(QString(R"(UPDATE bin."%1" SET "@IFirma"=7)").arg(table));
+    const auto rows = [] {
+        return database().select(R"(SELECT (SELECT count(*) FROM bin."USERS"),(SELECT count(*) FROM bin."FIRM"),
+                                           (SELECT count(*) FROM bin."BANKACC"),(SELECT count(*) FROM bin."VATTYPE"),
+                                           (SELECT count(*) FROM bin.lidvar_typed))");
+    };
+    const auto before = rows();
+    const struct {
+        const char *master, *detail, *field;
+    } cases[]{{"ADRMPD", "USERS", "@I"},          {"ADRMPD", "FIRM", "@I"},
+              {"ADRMPD", "BANKACC", "@IFirma"},   {"ADRMPD", "VATTYPE", "@IFirma"}, // a firm's
+              {"KSIEGA", "KSIEGPOZ", "@IKsiega"}, // in another folder
+              {"ADRMPD", "BANKACC", ""},          {"X", "Y", "Z"}};
+    for (const auto &[master, detail, field] : cases) {
+        database().exec(QString("INSERT INTO bin.lidvar_typed VALUES('%1',7,'%2','%3')").arg(master, detail, field));
+        EXPECT_NO_THROW(QzTable::RemoveAbandonedDetails(database().installationFolder())) << detail;
+        EXPECT_EQ(rows(), before) << detail;
+    }
+    EXPECT_EQ(user.take(), "");
+}
+
+/// Else the next start would leave them after a crash.
+TEST(Documents, OwnOnlyWhatIsDeclaredAsTheirDetails)
+{
+    const OpenDatabase db;
+    QzTable firms("FIRM"), accounts("BANKACC");
+    EXPECT_THROW(firms.OwnDetails(accounts, "@IFirma"), Error);
+}
+
 // --- Rows that belong to two documents
 
 namespace {

@@ -24,6 +24,10 @@ TEST(Catalogue, HoldsTogether)
         }
         for (const QString &column : rowRulesOf(table.name).own + rowRulesOf(table.name).closed)
             EXPECT_TRUE(table.column(column)) << where << " has rules for " << column.toStdString();
+        if (const QString column = rowRulesOf(table.name).detail; !column.isEmpty()) {
+            const TableDef *master = table.column(column) ? catalogue.find(table.column(column)->refersTo) : nullptr;
+            EXPECT_TRUE(master && master->folder == table.folder) << where << " is a detail of nothing beside it";
+        }
         for (const IndexDef &index : table.indexes) {
             EXPECT_FALSE(index.fields.isEmpty()) << where;
             for (const QString &field : index.fields)
