@@ -58,5 +58,5 @@ QFileInfoList picturesOnDisk()
 
 QString sharedNameOf(const QFileInfo &picture)
 {
-    return prefix + picture.fileName();
+    return safeFileName(prefix + picture.fileName());
 }

@@ -72,7 +72,7 @@ QStringList sharedFiles(const QString &mask)
     QStringList names;
     if (onServer()) {
         for (const QString &name : onServer()->names())
-            if (mask == "*.*" || QDir::match(mask, name))
+            if ((mask == "*.*" || QDir::match(mask, name)) && name == safeFileName(name))
                 names << name;
         return names;
     }

@@ -8,6 +8,8 @@
 // them. They are called by name, in any case, and nobody else has to know where they lie. Masks are as "*.mkl".
 
 bool hasSharedFile(const QString &name); ///< false while no database is open
+/// On a server, where any tool can write, none that an archive or a folder would have to call otherwise: it would take
+/// the place of another one there.
 QStringList sharedFiles(const QString &mask);
 QByteArray readSharedFile(const QString &name);
 void replaceSharedFile(const QString &name, QByteArrayView contents); ///< whole or not at all

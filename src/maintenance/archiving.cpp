@@ -166,7 +166,7 @@ private:
             files << at(firmCardFile) << at(firmSettingsFile);
         }
         for (const QFileInfo &file : m_order.coded ? QFileInfoList() : smallFiles(part, held.get()))
-            if (!file.fileName().startsWith("lidvar.") && !file.fileName().startsWith(u'.')
+            if (!file.fileName().startsWith("lidvar.", Qt::CaseInsensitive) && !file.fileName().startsWith(u'.')
                 && (isPictureOfLayouts(file.fileName())
                     || !notArchived.contains(';' + file.suffix() + ';', Qt::CaseInsensitive))
                 && (!cleared || ofNobody.match(file.fileName()).hasMatch()))
@@ -219,6 +219,10 @@ void stamp(const Archiving &order)
 
 void Archiving::run() const
 {
+    const bool isOfAll = !onlyTheirFirm && std::ranges::find(parts, 0, &ArchiveInfo::Part::firm) != parts.end();
+    if (isOfAll && !firmsClosedToUser(database()).isEmpty()) // whose settings he can't read
+        throw Error("Dane ogólne może archiwizować tylko użytkownik, który ma dostęp do wszystkich firm.\r\n"
+                    "W Twoim archiwum zabrakłoby ustawień pozostałych.");
     const Progress progress(1, int(parts.size()) + 2, "Archiwizacja", "Archiwizacja", Progress::NoBreak);
     Work work(*this);
     const QString archive = work.make();
@@ -252,10 +256,12 @@ QString dueArchives()
         return {};
     const int days = ProgIniReadInteger(u"Zaawansowane", u"ArchDays", 7);
     const QString general = ProgIniReadString(u"Ogólne", u"Ostatnia archiwizacja BIN").left(10);
-    QString lines = dueLine("DANE OGÓLNE", QDate::fromString(general, "dd-MM-yyyy"), general, days);
+    const QSet<int> closed = firmsClosedToUser(database());
+    QString lines;
+    if (closed.isEmpty())
+        lines = dueLine("DANE OGÓLNE", QDate::fromString(general, "dd-MM-yyyy"), general, days);
     constexpr int most = 10;
     int firms = 0;
-    const QSet<int> closed = firmsClosedToUser(database());
     for (const auto &[number, name, last, time] : rowsOf<int, QString, QDate, QTime>(
              R"(SELECT "@I","Nazwa","LastArchiveDate","LastArchiveTime" FROM bin."FIRM" ORDER BY "Nazwa")")) {
         if (closed.contains(number))

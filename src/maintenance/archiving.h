@@ -18,7 +18,8 @@ struct Archiving {
     std::function<QString(const QString &folder, qint64 needed)> askFolder;
 
     /// The archive takes its place when it is finished, read back and found to hold all parts; until then an earlier
-    /// one of that name stays. Notes the time in what was archived, unless that is coded.
+    /// one of that name stays. Notes the time in what was archived, unless that is coded. Refuses the general data of
+    /// all firms to a user who may not open each of them.
     void run() const;
 };
 

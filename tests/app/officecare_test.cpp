@@ -181,7 +181,7 @@ TEST_F(CareInAnOffice, WhoMayReadOneFirmSeesAndArchivesIt)
     }
     const QString file = home.filePath("kopia.spx");
     inDialog<TfrmNewArchiv>([&](TfrmNewArchiv &dialog) {
-        EXPECT_EQ(dialog.findChild<QListWidget *>()->count(), 2) << "the general data and one firm";
+        EXPECT_EQ(dialog.findChild<QListWidget *>()->count(), 1) << "one firm, and no settings of all";
         dialog.findChild<QLineEdit *>("FilenameEdit")->setText(file);
         click(dialog, "Dodaj datę do nazwy pliku");
         click(dialog, "Archiwizuj");

@@ -64,6 +64,17 @@ TEST_P(SharedFiles, AreKeptByNameInAnyCase)
     EXPECT_EQ(sharedFiles("*.*"), QStringList("log1.txt"));
 }
 
+/// Other tools write there, too.
+TEST_P(SharedFiles, OnAServerNoneIsListedThatFoldersWouldCallOtherwise)
+{
+    if (!isOnServer)
+        return;
+    for (const char *name : {"program.ini", "\u00A0program.ini", "program.ini.", "x/program.ini", ".program.ini"})
+        replaceSharedFile(name, "a");
+    EXPECT_EQ(sharedFiles("*.*"), QStringList("program.ini"));
+    EXPECT_EQ(sharedFiles("*.ini"), QStringList("program.ini"));
+}
+
 TEST_P(SharedFiles, SettingsOfTwoComputersAreAllKept)
 {
     IniStore own = sharedIni("program.ini");

@@ -238,7 +238,8 @@ TEST_F(Office, GetsTheWholeDatabase)
                               VALUES(?1,'2024-03-05',?2,?3))",
                            {i, "FV Ż/" + QString::number(i), i / 8.0});
         programIni().write(u"Firma_1", u"Miasto", "Łódź");
-        replaceFile(files.folder() + "/IMAGES/logo.png", "logo");
+        for (const char *name : {"logo.png", "logo  2.png"})
+            replaceFile(files.folder() + "/IMAGES/" + name, "logo");
         rows = entries();
         LogOnToServer(root, "ADMIN", "Pierwsze1");
         { // an earlier one, whose computer was switched off
@@ -260,6 +261,8 @@ TEST_F(Office, GetsTheWholeDatabase)
     EXPECT_EQ(entries(), rows);
     EXPECT_EQ(programIni().read().readString(u"Firma_1", u"Miasto"), "Łódź");
     EXPECT_EQ(readSharedFile("images.logo.png"), "logo");
+    EXPECT_EQ(sharedFiles("images.*"), QStringList({"images.logo 2.png", "images.logo.png"}))
+        << "as archives take them";
     EXPECT_TRUE(IsPasswordChangeDue());
     EXPECT_FALSE(IsAdministrator());
     EXPECT_TRUE(database().value(R"(SELECT max("Haslo") FROM bin."USERS")").isNull());

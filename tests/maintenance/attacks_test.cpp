@@ -7,6 +7,7 @@
 #include "engine/files/fileconnection.h"
 #include "engine/files/foreignfolder.h"
 #include "engine/files/repair.h"
+#include "engine/server/serverlogins.h"
 #include "maintenance/archiving.h"
 #include "maintenance/compress.h"
 #include "maintenance/restoring.h"
@@ -14,6 +15,8 @@
 #include "support/open_database.h"
 #include "support/own_settings.h"
 #include "support/scripted_messages.h"
+#include "support/server.h"
+#include <QScopeGuard>
 #include <csignal>
 #include <gmock/gmock.h>
 #include <sys/resource.h>
@@ -162,6 +165,59 @@ TEST_F(Attacks, LeaveADatabaseBehindALinkAlone)
     addPicture(disk.filePath("logo.png"));
     EXPECT_EQ(readFile(books.folder() + "/images/logo.png"), "logo");
     EXPECT_NO_THROW((Archiving{disk.filePath("kopia.spx"), {{0, {}}, {1, "FIRMA 1"}}}.run()));
+}
+
+/// On an office's server, where ANNA writes in firm 2 alone.
+TEST_F(Attacks, OnAServerSpoilNoArchive)
+{
+    const TestServer &server = TestServer::instance();
+    const QString root = server.newOffice("PIERWSZE1");
+    const auto leave = [&](const QString &user) {
+        closeDatabase();
+        session().databaseFolder.clear();
+        hasSharedFile({}); // lets the server go
+        workOnServerAs(root, user);
+    };
+    const auto left = qScopeGuard([&] {
+        leave("");
+        server.drop(root);
+    });
+    const auto enter = [&](const QString &user) {
+        leave(user);
+        openDatabase(root);
+        session().databaseFolder = root;
+        openFirm(root + "/DANE.2");
+    };
+    enter("ADMIN");
+    database().exec(R"(INSERT INTO bin."FIRM"("@I","Nazwa","Katalog") VALUES(1,'BUK','DANE.1'),(2,'CIS','DANE.2'))");
+    programIni().write(u"Firma_1", u"Klucz", "dawny");
+    keepLogin(database(), "ANNA", false, {});
+    openFirmsTo(database(), 2, {2});
+    limitLogin(database(), "ANNA", true, 2);
+
+    enter("ANNA");
+    replaceSharedFile("\u00A0program.ini", "[Firma_1]\r\nKlucz=obcy");
+    replaceSharedFile("Lidvar.db-journal", "x"); // which belongs to tables where names match in any case
+    EXPECT_EQ(dueArchives(),
+              "Ostatnia archiwizacja danych odbyła się:\r\r- CIS: jeszcze się nie odbyła\r\rArchiwizować dane?");
+    const QString file = disk.filePath("kopia.spx");
+    const ArchiveInfo::Part general, own{2, "CIS"};
+    const auto archiveAll = [&] { Archiving{file, {general, own}}.run(); };
+    EXPECT_THAT(archiveAll, testing::ThrowsMessage<Error>(HasSubstr("dostęp do wszystkich firm")));
+    EXPECT_NO_THROW((Archiving{file, {own}}.run()));
+    EXPECT_NO_THROW((Archiving{file, {general, own}, true}.run())) << "for the client, with nothing of other firms";
+
+    enter("ADMIN");
+    Archiving{file, {general}}.run();
+    ZipReader whole(file);
+    while (whole.next() && whole.name() != general.file()) { }
+    whole.extractTo(disk.filePath("bin.bak"));
+    QStringList names;
+    for (ZipReader part(disk.filePath("bin.bak")); part.next();) {
+        names << part.name();
+        EXPECT_TRUE(part.name() != "program.ini" || part.contents(1 << 20).contains("Klucz=dawny"));
+    }
+    EXPECT_EQ(names, QStringList({"lidvar.db", "program.ini"}));
 }
 
 /// SQLite would wait for it for ever.

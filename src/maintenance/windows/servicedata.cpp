@@ -3,9 +3,11 @@
 #include "base/errors.h"
 #include "base/files.h"
 #include "core/messages.h"
+#include "core/opendatabase.h"
 #include "core/session.h"
 #include "core/settings.h"
 #include "database/databasefolder.h"
+#include "engine/server/serverupkeep.h"
 #include "maintenance/archiving.h"
 #include "network/windows/servicefolder.h"
 #include "ui/controls/guarded.h"
@@ -127,7 +129,9 @@ TfrmSendData::TfrmSendData(QWidget *parent)
     Problem->setTabChangesFocus(true);
     ImieNazwisko->setObjectName("ImieNazwisko");
     Telefon->setObjectName("Telefon");
-    CheckBox1->setChecked(true);
+    const bool seesAll = firmsClosedToUser(database()).isEmpty();
+    CheckBox1->setChecked(seesAll);
+    CheckBox1->setEnabled(seesAll);
     CheckBox2->setChecked(session().firm().number > 0);
     CheckBox2->setEnabled(session().firm().number > 0);
 
