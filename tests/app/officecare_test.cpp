@@ -179,16 +179,26 @@ TEST_F(CareInAnOffice, WhoMayReadOneFirmSeesAndArchivesIt)
         EXPECT_EQ(told().find("Nie masz prawa do tej zmiany") != std::string::npos, changes);
         EXPECT_TRUE(ProgIniReadBool(u"Ksiega", u"CheckVatRates", true));
     }
-    const QString file = home.filePath("kopia.spx");
-    inDialog<TfrmNewArchiv>([&](TfrmNewArchiv &dialog) {
-        EXPECT_EQ(dialog.findChild<QListWidget *>()->count(), 1) << "one firm, and no settings of all";
-        dialog.findChild<QLineEdit *>("FilenameEdit")->setText(file);
-        click(dialog, "Dodaj datę do nazwy pliku");
-        click(dialog, "Archiwizuj");
-        dialog.reject();
-    });
-    choose("Archiwizacja");
-    EXPECT_THAT(told(), testing::StartsWith("I OK. Archiwizacja zakończona pomyślnie"));
+    const auto archive = [&](const QString &name, bool isForClient, const std::string &answer) {
+        inDialog<TfrmNewArchiv>([&](TfrmNewArchiv &dialog) {
+            EXPECT_EQ(dialog.findChild<QListWidget *>()->count(), 2) << "the general data and one firm";
+            dialog.findChild<QLineEdit *>("FilenameEdit")->setText(home.filePath(name));
+            if (dialog.findChild<QCheckBox *>()->isChecked())
+                click(dialog, "Dodaj datę do nazwy pliku");
+            if (isForClient)
+                click(dialog, "Zaznacz wszystko");
+            click(dialog, "Archiwizuj");
+            dialog.reject();
+        });
+        choose("Archiwizacja");
+        EXPECT_THAT(told(), HasSubstr(answer));
+    };
+    const std::string done = "I OK. Archiwizacja zakończona pomyślnie";
+    archive("firma.spx", false, done);
+    user.answer(Answer::Yes); // only what belongs to that firm
+    archive("klient.spx", true, done);
+    user.answer(Answer::No);
+    archive("wszystko.spx", true, "może archiwizować tylko użytkownik, który ma dostęp do wszystkich firm");
 }
 
 TEST_F(CareInAnOffice, ItsVerificationBringsBackWhatWentMissing)

@@ -24,14 +24,14 @@ ArchiveParts::ArchiveParts() : QGroupBox("Zawartość archiwum"), m_list(new QLi
     connect(m_list, &QListWidget::itemChanged, this, &ArchiveParts::changed);
 }
 
-void ArchiveParts::show(const QList<ArchiveInfo::Part> &parts)
+void ArchiveParts::show(const QList<ArchiveInfo::Part> &parts, bool ticksFirst)
 {
     m_parts = parts;
     m_list->clear();
     for (const ArchiveInfo::Part &part : parts) {
         auto *item = new QListWidgetItem(part.text(), m_list);
         item->setFlags(Qt::ItemIsEnabled | Qt::ItemIsSelectable | Qt::ItemIsUserCheckable);
-        item->setCheckState(Qt::Checked);
+        item->setCheckState(ticksFirst || m_list->count() > 1 ? Qt::Checked : Qt::Unchecked);
     }
     m_list->setCurrentRow(0);
     Q_EMIT changed();

@@ -11,7 +11,7 @@ class ArchiveParts : public QGroupBox {
 
 public:
     ArchiveParts();
-    void show(const QList<ArchiveInfo::Part> &parts);
+    void show(const QList<ArchiveInfo::Part> &parts, bool ticksFirst = true);
     QList<ArchiveInfo::Part> ticked() const;
 
 Q_SIGNALS:

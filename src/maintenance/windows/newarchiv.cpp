@@ -47,16 +47,14 @@ TfrmNewArchiv::TfrmNewArchiv(QWidget *parent)
 {
     setObjectName("frmNewArchiv");
     arrange();
-    QList<ArchiveInfo::Part> parts;
+    QList<ArchiveInfo::Part> parts{{}};
     const QSet<int> closed = firmsClosedToUser(database());
     for (const auto &[number, name] : rowsOf<int, QString>(R"(SELECT "@I","Nazwa" FROM bin."FIRM" ORDER BY "Nazwa")"))
         if (!closed.contains(number))
             parts.append({number, name});
-    m_firms = int(parts.size());
-    if (closed.isEmpty())
-        parts.prepend(ArchiveInfo::Part());
+    m_firms = int(parts.size() - 1 + closed.size());
     readSettings();
-    m_parts->show(parts);
+    m_parts->show(parts, closed.isEmpty()); // else he needs the general data for a client only
     for (QLineEdit *edit : {FilenameEdit, Password, Retype})
         connect(edit, &QLineEdit::textChanged, this, &TfrmNewArchiv::enableButtons);
     connect(m_parts, &ArchiveParts::changed, this, &TfrmNewArchiv::enableButtons);
