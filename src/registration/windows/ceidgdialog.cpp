@@ -3,7 +3,10 @@
 #include "base/errors.h"
 #include "base/mapped.h"
 #include "core/messages.h"
+#include "core/opendatabase.h"
+#include "core/session.h"
 #include "core/settings.h"
+#include "engine/server/serverupkeep.h"
 #include "registration/registrants.h"
 #include "registration/windows/formquestions.h"
 #include "ui/dialogs/paneldialog.h"
@@ -77,8 +80,10 @@ std::optional<Ceidg1Application> AskCeidg1(const Row &owner, QWidget *parent)
 {
     const int number = owner["@I"].asInteger(), firm = OwnBusinessOf(number);
     Registrant registrant = OwnerAsRegistrant(owner, firm);
-    // Without a firm of his own the answers are the person's, not those of whichever firm is open.
-    const QString section = (firm ? "Firma_" : "Wlasciciel_") + QString::number(firm ? firm : number);
+    // Without a firm of his own, or while that is closed to the user, the answers are the person's, not those of
+    // whichever firm is open.
+    const bool areTheFirms = firm && !firmsClosedToUser(database()).contains(firm);
+    const QString section = areTheFirms ? Firm{firm, {}, {}}.section() : "Wlasciciel_" + QString::number(number);
 
     QuestionPanel panel(ceidg1Questions());
     const std::vector<OwnedFirm> partnerships = PartnershipsOf(number);

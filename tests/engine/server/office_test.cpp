@@ -540,6 +540,19 @@ TEST_F(OfficeServer, KeepsAFirmsSettingsForWhomItIsOpen)
                       firm2 = "[firma_2]\r\n; c\r\nc=1\r\n";
     EXPECT_EQ(settings("ADMIN"), general + firm1 + firm2);
     EXPECT_EQ(settings("ANNA"), general + firm2);
+    const auto annas = std::make_shared<ServerFiles>(root);
+    annas->contents("program.ini");
+    as("ADMIN");
+    {
+        Database admin(root);
+        openFirmsTo(admin, 2, {1, 2});
+    }
+    EXPECT_TRUE(annas->contents("program.ini").contains("Firma_1"));
+    {
+        Database admin(root);
+        openFirmsTo(admin, 2, {2});
+    }
+    as("ANNA");
     change("c=1", "c=2");
     EXPECT_THROW(change("c=2", "c=3\r\n[FIRMA_1]\r\na=2"), Error);
     ServerConnection line = connection();
@@ -758,6 +771,22 @@ TEST_F(OfficeServer, AnAdministratorBringsWhatAnOlderServerLacks)
     as("ANNA");
     EXPECT_THROW(Database anna(root), Error);
     as("ADMIN");
+    Database admin(root);
+    as("ANNA");
+    Database anna(root);
+    anna.setFirmFolder(root + "/DANE.1");
+    addEvent(anna, "a");
+}
+
+TEST_F(OfficeServer, AnUpdateThatWasBrokenOffGoesOnAtTheNextStart)
+{
+    onServer("UPDATE lidvar.folders SET version=18 WHERE name<>'lidvar'");
+    onServer(R"(ALTER TABLE firm_1."PISMA" RENAME TO "PISMA2")");
+    onServer(R"(CREATE VIEW firm_1."PISMA" AS SELECT 1 AS x)"); // where no index can be made
+    as("ADMIN");
+    EXPECT_THROW(Database admin(root), Error);
+    onServer(R"(DROP VIEW firm_1."PISMA")");
+    onServer(R"(ALTER TABLE firm_1."PISMA2" RENAME TO "PISMA")");
     Database admin(root);
     as("ANNA");
     Database anna(root);
