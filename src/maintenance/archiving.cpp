@@ -29,9 +29,9 @@
 namespace {
 
 const QString tablesFile = "lidvar.db";
-/// What no archive needs: programs, pictures but those of layouts, earlier copies, and the locks and counters of those
-/// at work.
-const QString notArchived = ";exe;ex_;chm;dll;bmp;ico;sqx;png;_xe;gif;htm;pdf;zip;spx;lock;seats;keys;new;";
+/// What no archive needs: programs, pictures but those of layouts, earlier copies, the locks and counters of those at
+/// work, and tables of an earlier program, which restoring would take in the place of ours.
+const QString notArchived = ";exe;ex_;chm;dll;bmp;ico;sqx;png;_xe;gif;htm;pdf;zip;spx;lock;seats;keys;new;db;px;mb;";
 
 /// What restoring takes beside the tables, and a client may have.
 const QRegularExpression ofNobody(R"(\A(.*\.mkl|images\..*|(bank|urzskarb|dodatkowe)\.ini)\z)",

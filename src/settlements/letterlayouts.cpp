@@ -203,11 +203,11 @@ void registerLetterLayouts()
 /// The one that the kind's definition names, or else the active one.
 static Layout layoutOf(const LetterKindFacts &facts, int definition)
 {
-    findDocument(facts.printout)->WriteStandardLayout();
+    const auto document = findDocument(facts.printout);
+    document->WriteStandardLayout();
     const QString choice =
         database().value(R"(SELECT "Makieta" FROM firm."DOCTYPE" WHERE "@I"=?1)", {definition}).toString();
-    return loadLayout(facts.printout,
-                      choice.isEmpty() ? activeLayoutFile(facts.printout) : chosenLayout(facts.printout, choice));
+    return document->Load(choice.isEmpty() ? activeLayoutFile(facts.printout) : chosenLayout(facts.printout, choice));
 }
 
 Printout TdtmPisma::Print(const QList<int> &letters)

@@ -135,6 +135,11 @@ void TMKL::WriteStandardLayout() const
         saveLayout(number, file, standardLayout());
 }
 
+Layout TMKL::Load(const QString &file) const
+{
+    return !isOwn() && samePolishText(file, standardLayoutFile(number)) ? standardLayout() : loadLayout(number, file);
+}
+
 void TMKL::Check(const Layout &layout, const QString &file) const
 {
     const LayoutText text(layout.text);

@@ -34,6 +34,9 @@ public:
     /// written only when it is missing.
     void WriteStandardLayout() const;
 
+    /// The program's standard layout doesn't come from its file: there everybody can write.
+    Layout Load(const QString &file) const;
+
     /// Throws `LayoutError` for the first fault: in a command, an unknown tag or group. `file` is for the message.
     void Check(const Layout &layout, const QString &file) const;
     /// The page as the layout sets it, once for each copy. `shown`: see `FillDataTags`. `values` stand for own tags in

@@ -116,6 +116,7 @@ TEST_F(Firms, ANumberThatWasTakenMeanwhileIsNotTakenTwice)
 /// Old books can name a firm whose row was lost: its accounts and shares aren't those of the next one.
 TEST_F(Firms, ANewOneTakesNothingOfALostOne)
 {
+    database().exec(R"(INSERT INTO bin."POZPIT5"("@I","@IFirma") VALUES(500,2147483647))"); // no next one
     database().exec(R"(INSERT INTO bin."BANKACC"("@I","@IFirma") VALUES(1,2))");
     database().exec(R"(INSERT INTO bin."ADRMPD"("@I","@IFirma","@IKraj") VALUES(1,3,1))");
     EXPECT_EQ(add("DRUGA"), 4);

@@ -198,6 +198,7 @@ TEST_F(Attacks, OnAServerSpoilNoArchive)
     enter("ANNA");
     replaceSharedFile("\u00A0program.ini", "[Firma_1]\r\nKlucz=obcy");
     replaceSharedFile("Lidvar.db-journal", "x"); // which belongs to tables where names match in any case
+    replaceSharedFile("FIRM.db", "x"); // as an earlier program called its table
     EXPECT_EQ(dueArchives(),
               "Ostatnia archiwizacja danych odbyła się:\r\r- CIS: jeszcze się nie odbyła\r\rArchiwizować dane?");
     const QString file = disk.filePath("kopia.spx");

@@ -384,6 +384,8 @@ TEST_F(Documents, OneOfTheProgramHasTagsOfItsOwn)
     saveLayout(202, "0202.mkl", {.text = "stara"});
     document.WriteStandardLayout();
     Layout layout = loadLayout(202, "0202.mkl");
+    saveLayout(202, "0202.mkl", {.text = "Rachunek 99 0000"}); // by a colleague, while it is printed
+    EXPECT_EQ(document.Load("0202.MKL"), layout);
     layout.footer = false;
     const Printout printout = document.Render(layout);
     EXPECT_TRUE(printout.firstFile().endsWith("/_ot02021.htm"));
