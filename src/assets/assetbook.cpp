@@ -285,7 +285,7 @@ Currency AssetBook::writtenOffBeyond(QList<Row> rows, Track track) const
     QList<AssetOperation> operations;
     for (const Row &row : std::as_const(rows))
         operations << operationOf(row, isSeparate() ? track : BalanceTrack);
-    return std::max(Currency(), written - leastToWriteOff(operations, last));
+    return written.isZero() ? Currency() : std::max(Currency(), written - leastToWriteOff(operations, last));
 }
 
 void AssetBook::refuseBelowWrittenOff(const QList<Row> &rows) const

@@ -58,5 +58,5 @@ QFileInfoList picturesOnDisk()
 
 QString sharedNameOf(const QFileInfo &picture)
 {
-    return safeFileName(prefix + picture.fileName());
+    return prefix + safeFileName(picture.fileName());
 }

@@ -4,6 +4,7 @@
 #include "base/filelock.h"
 #include "base/files.h"
 #include "base/folders.h"
+#include "core/layoutpictures.h"
 #include "core/opendatabase.h"
 #include "core/session.h"
 #include "engine/foldertables.h"
@@ -67,12 +68,18 @@ bool hasSharedFile(const QString &name)
     return onServer() ? onServer()->has(name) : !sharedFileOnDisk(name).isEmpty();
 }
 
+static bool hasSafeName(const QString &name)
+{
+    const QString own = isPictureOfLayouts(name) ? name.section(u'.', 1) : name; // the rest is its place
+    return own == safeFileName(own);
+}
+
 QStringList sharedFiles(const QString &mask)
 {
     QStringList names;
     if (onServer()) {
         for (const QString &name : onServer()->names())
-            if ((mask == "*.*" || QDir::match(mask, name)) && name == safeFileName(name))
+            if ((mask == "*.*" || QDir::match(mask, name)) && hasSafeName(name))
                 names << name;
         return names;
     }

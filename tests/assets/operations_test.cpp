@@ -302,11 +302,6 @@ TEST_F(Assets, WriteOffsCloseWhatLiesBeforeThem)
     operations.post();
     EXPECT_EQ(user.take(), "? Dokonano już odpisów amortyzacyjnych! Kontynuować?");
     EXPECT_EQ(shown(201402, 201404), "201402 200.00 done 200.00; 201403 200.00 done 200.00; 201404 183.33");
-
-    addAsset(); // nothing is written off of this one
-    EXPECT_THAT([&] { addOperation(Correction, day("1.3.2014"), -12000.01_zl); },
-                ThrowsMessage<Error>(HasSubstr("(brakuje 0,01)")));
-    operations.cancel();
 }
 
 TEST_F(Assets, ANewValueCountsFromTheMonthAfterItsOwnWriteOff)

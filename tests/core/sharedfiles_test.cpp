@@ -73,6 +73,9 @@ TEST_P(SharedFiles, OnAServerNoneIsListedThatFoldersWouldCallOtherwise)
         replaceSharedFile(name, "a");
     EXPECT_EQ(sharedFiles("*.*"), QStringList("program.ini"));
     EXPECT_EQ(sharedFiles("*.ini"), QStringList("program.ini"));
+    const QString picture = "images." + QString(145, u'a') + ".png"; // as long as `addPicture` lets it be
+    replaceSharedFile(picture, "a");
+    EXPECT_EQ(sharedFiles("images.*"), QStringList(picture));
 }
 
 TEST_P(SharedFiles, SettingsOfTwoComputersAreAllKept)

@@ -80,9 +80,10 @@ std::optional<Ceidg1Application> AskCeidg1(const Row &owner, QWidget *parent)
 {
     const int number = owner["@I"].asInteger(), firm = OwnBusinessOf(number);
     Registrant registrant = OwnerAsRegistrant(owner, firm);
-    // Without a firm of his own, or while that is closed to the user, the answers are the person's, not those of
+    // Without a firm of his own, or where the user can't write in that, the answers are the person's, not those of
     // whichever firm is open.
-    const bool areTheFirms = firm && !firmsClosedToUser(database()).contains(firm);
+    const bool areTheFirms = firm && !firmsClosedToUser(database()).contains(firm)
+        && mayWrite(database(), database().root() + "/DANE." + QString::number(firm));
     const QString section = areTheFirms ? Firm{firm, {}, {}}.section() : "Wlasciciel_" + QString::number(number);
 
     QuestionPanel panel(ceidg1Questions());
