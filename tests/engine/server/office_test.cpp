@@ -554,7 +554,10 @@ TEST_F(OfficeServer, KeepsAFirmsSettingsForWhomItIsOpen)
         Database admin(root);
         openFirmsTo(admin, 2, {1, 2});
     }
-    EXPECT_TRUE(annas->contents("program.ini").contains("Firma_1"));
+    const auto seesFirm1 = [&] { return annas->contents("program.ini").contains("Firma_1"); };
+    for (int tries = 0; tries < 100 && !seesFirm1(); ++tries) // a notice is on its way
+        QThread::msleep(20);
+    EXPECT_TRUE(seesFirm1());
     {
         Database admin(root);
         openFirmsTo(admin, 2, {2});
