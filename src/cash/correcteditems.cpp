@@ -8,6 +8,7 @@
 #include "core/messages.h"
 #include "core/qztable.h"
 #include "core/typedrows.h"
+#include "engine/catalogue.h"
 #include "engine/condition.h"
 #include "engine/othercomputers.h"
 #include "payments/dtmplatnosc.h"
@@ -77,8 +78,9 @@ std::optional<PaidDocuments> fromBytes(const QByteArray &bytes)
         auto &[document, rows] = paid.emplace_back();
         QList<ColumnValues> stored;
         in >> document.column >> document.id >> document.contractor >> document.issued >> stored;
-        if (in.status() != QDataStream::Ok)
-            return {};
+        if (in.status() != QDataStream::Ok || stored.isEmpty()
+            || !Catalogue::instance().find("PLATNOSC")->column(document.column))
+            return {}; // whoever writes in the firm may have written it
         for (const ColumnValues &payment : stored)
             rows.push_back(paymentFrom(payment));
     }

@@ -73,6 +73,8 @@ TEST_P(SharedFiles, OnAServerNoneIsListedThatFoldersWouldCallOtherwise)
         replaceSharedFile(name, "a");
     EXPECT_EQ(sharedFiles("*.*"), QStringList("program.ini"));
     EXPECT_EQ(sharedFiles("*.ini"), QStringList("program.ini"));
+    replaceSharedFile("0749.m\u212Al", "a"); // a Kelvin sign, which is a "k" to the server
+    EXPECT_TRUE(std::make_shared<ServerFiles>(session().databaseFolder)->names().contains("0749.mkl"));
     const QString picture = "images." + QString(145, u'a') + ".png"; // as long as `addPicture` lets it be
     replaceSharedFile(picture, "a");
     EXPECT_EQ(sharedFiles("images.*"), QStringList(picture));

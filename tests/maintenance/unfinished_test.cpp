@@ -255,11 +255,21 @@ TEST_F(Unfinished, ANoteThatCantBeReadTakesNothingAway)
     QByteArray note;
     QDataStream otherVersion(&note, QIODevice::WriteOnly);
     otherVersion << ColumnValues{{"Nr dowodu", "X"}} << sale;
-    database().exec("INSERT INTO firm.lidvar_corrected VALUES(?1,?2)", {sale, note});
-    DataModules::closeAllTables();
-    books();
-    EXPECT_EQ(all(), before);
-    EXPECT_EQ(stored("SELECT count(*) FROM firm.lidvar_corrected"), "0");
+    const auto forged = [](const QList<ColumnValues> &positions, const QList<ColumnValues> &vatRows) {
+        QByteArray bytes;
+        QDataStream out(&bytes, QIODevice::WriteOnly);
+        out.setVersion(QDataStream::Qt_6_0);
+        out << positions << vatRows << QList<ColumnValues>();
+        return bytes;
+    };
+    for (const QByteArray &wrong : {note, forged({{}}, {}), forged({}, {{{"Kolumna?", 1}}}),
+                                    forged({{{"@I", 1}, {"Netto", 1}}, {{"@I", 2}}}, {})}) {
+        database().exec("INSERT INTO firm.lidvar_corrected VALUES(?1,?2)", {sale, wrong});
+        DataModules::closeAllTables();
+        books();
+        EXPECT_EQ(all(), before);
+        EXPECT_EQ(stored("SELECT count(*) FROM firm.lidvar_corrected"), "0");
+    }
 }
 
 TEST_F(Unfinished, AColleagueMayComeBetween)

@@ -2,6 +2,7 @@
 
 #include "base/errors.h"
 #include "base/inifile.h"
+#include "base/polish.h"
 #include "engine/server/serverlocks.h"
 #include <QRegularExpression>
 
@@ -124,8 +125,10 @@ QStringList ServerFiles::names()
     if (m_names.isEmpty()) {
         const StoreAnswer answer =
             m_line.run(QStringLiteral("SELECT key, name FROM bin.lidvar_files WHERE NOT ") + isFirmsRow);
-        for (size_t i = 0; i < answer.cells.size(); i += 2)
-            m_names.insert(answer.cells[i].toString(), answer.cells[i + 1].toString());
+        for (size_t i = 0; i < answer.cells.size(); i += 2) {
+            const QString key = answer.cells[i].toString(), name = answer.cells[i + 1].toString();
+            m_names.insert(key, samePolishText(key, name) ? name : key); // the server takes more letters for the same
+        }
     }
     return m_names.values();
 }
