@@ -12,7 +12,8 @@ std::vector<UnpaidSale> UnpaidSalesOf(const DeclarationPeriod &period, const Fir
                                                                         : firm.folder);
     };
     const QString sql = QString(R"(
-        SELECT k."Nr dowodu",k."Data wystawienia",k."Termin",coalesce(nullif(a."Dane",''),c."Dane"),c."Nip",-sum(v."Netto"),-sum(v."Vat")
+        SELECT k."Nr dowodu",k."Data wystawienia",k."Termin",
+               coalesce(nullif(a."Dane",''),c."Dane"),c."Nip",-sum(v."Netto"),-sum(v."Vat")
         FROM %4."KSIEGVAT" AS v JOIN %4."KSIEGA" AS k ON k."@I"=v."@IKsiega"
         LEFT JOIN %1."KONTRAH" AS c ON c."@I"=k."@IKontrah%3"
         LEFT JOIN %2."KONTRADR" AS a ON a."@I"=k."@IKontrAdr%3"

@@ -8,6 +8,14 @@ namespace {
 class NewDocumentCutOff : public CutOff, public testing::WithParamInterface<int> { };
 class CorrectionCutOff : public CutOff, public testing::WithParamInterface<bool> { };
 
+QzTable &openLedger()
+{
+    QzTable &entries = dataModule<TdtmKsiega>().tblKsiega;
+    entries.EnsureOpen();
+    entries.BeforePostConfirmation = entries.BeforeCancelConfirmation = false;
+    return entries;
+}
+
 } // namespace
 
 /// A colleague opens the firm meanwhile, which removes what nobody comes back for. The same user who begins anew
@@ -24,10 +32,7 @@ TEST_P(NewDocumentCutOff, ADocumentIsStoredWithAllItsPositionsOrNotAtAll)
     });
     openBooksAs(typist);
     makeBookkeepersFirm();
-    auto &ledger = dataModule<TdtmKsiega>();
-    QzTable &entries = ledger.tblKsiega, &positions = ledger.tblKsgPoz;
-    entries.EnsureOpen();
-    entries.BeforePostConfirmation = entries.BeforeCancelConfirmation = false;
+    QzTable &entries = openLedger(), &positions = dataModule<TdtmKsiega>().tblKsgPoz;
     entries.append();
     entries["Rodzaj"] = int(EntryKind::Sale);
     entries["Data wpisu"] = QDate(2014, 3, 5);
@@ -66,12 +71,6 @@ TEST_P(CorrectionCutOff, LeavesWhatAColleagueStoredMeanwhile)
         positions.edit();
         positions["Netto"] = net;
         positions.post();
-    };
-    const auto openLedger = []() -> QzTable & {
-        QzTable &entries = dataModule<TdtmKsiega>().tblKsiega;
-        entries.EnsureOpen();
-        entries.BeforePostConfirmation = entries.BeforeCancelConfirmation = false;
-        return entries;
     };
     OtherProcess elsewhere([&](const OtherProcess::Line &office) {
         office.await();
@@ -125,12 +124,6 @@ INSTANTIATE_TEST_SUITE_P(OfAPositionTypedBefore, CorrectionCutOff, testing::Bool
 /// He presses OK while she looks at it, and once more.
 TEST_F(CutOff, ACorrectionIsStoredAfterAColleagueGaveHersUp)
 {
-    const auto openLedger = []() -> QzTable & {
-        QzTable &entries = dataModule<TdtmKsiega>().tblKsiega;
-        entries.EnsureOpen();
-        entries.BeforePostConfirmation = entries.BeforeCancelConfirmation = false;
-        return entries;
-    };
     OtherProcess elsewhere([&](const OtherProcess::Line &office) {
         office.await();
         openBooksAs(2);
