@@ -69,20 +69,17 @@ QByteArray toBytes(const PaidDocuments &paid)
     return bytes;
 }
 
-std::optional<PaidDocuments> fromBytes(const QByteArray &bytes)
+PaidDocuments fromBytes(const QByteArray &bytes)
 {
     PaidDocuments paid;
     QDataStream in(bytes);
     in.setVersion(streamVersion);
     while (!in.atEnd()) {
         auto &[document, rows] = paid.emplace_back();
-        QList<ColumnValues> stored;
-        in >> document.column >> document.id >> document.contractor >> document.issued >> stored;
-        if (in.status() != QDataStream::Ok || stored.isEmpty()
-            || !Catalogue::instance().find("PLATNOSC")->column(document.column))
-            return {}; // whoever writes in the firm may have written it
-        for (const ColumnValues &payment : stored)
-            rows.push_back(paymentFrom(payment));
+        in >> document.column >> document.id >> document.contractor >> document.issued;
+        rows = readKeptPayments(in);
+        if (rows.empty() || !Catalogue::instance().find("PLATNOSC")->column(document.column))
+            throw Error(ErrorKind::InvalidValue, "Nie można odczytać tego, co było zapłacone");
     }
     return paid;
 }
@@ -178,9 +175,20 @@ bool isNoted(int item)
     return hasRows("firm.lidvar_paid WHERE item=?1", {item});
 }
 
-void takeBack(int item, const PaidDocuments &before)
+void tellOfCutOff(const Row &item, const QStringList &paid, const QString &outcome)
 {
-    const Row row = StoredRows("KP", R"("@I"=?1)", {item}).value(0);
+    const QString contractor =
+        StoredRows("KONTRAH", R"("@I"=?1)", {item["@IKontrah"].asInteger()}).value(0)["Skrot"].asString();
+    QStringList name{FormatReportDate(item["Data"].value().toDateTime()), item["NumerKp"].asString(), contractor};
+    name.removeAll(QString());
+    const QString text = "Program zakończył się w trakcie poprawiania pozycji raportu kasowego lub bankowego:\r\r"
+        + (name + paid).join(", ") + "\r\r" + outcome;
+    Transaction::afterCommit(database(), [text] { WarningMsg(text); });
+}
+
+void takeBack(const Row &row, const PaidDocuments &before)
+{
+    const int item = row["@I"].asInteger();
     releaseOthers(item, before);
     QStringList paid, changed;
     for (const PaidDocument &document : before) {
@@ -194,16 +202,10 @@ void takeBack(int item, const PaidDocuments &before)
     UpdateRow("KP", item, turnoverColumns(money, StoredRows("PLATNOSC", R"("@IKP"=?1)", {item})));
     settleReport(report);
 
-    const QString contractor =
-        StoredRows("KONTRAH", R"("@I"=?1)", {row["@IKontrah"].asInteger()}).value(0)["Skrot"].asString();
-    QStringList name{FormatReportDate(row["Data"].value().toDateTime()), row["NumerKp"].asString(), contractor};
-    name.removeAll(QString());
-    QString text = "Program zakończył się w trakcie poprawiania pozycji raportu kasowego lub bankowego:\r\r"
-        + (name + paid).join(", ") + "\r\r";
-    text += changed.isEmpty() ? "Przywrócono dane sprzed poprawiania."
-                              : "Nie przywrócono zapłaty, bo dokument zmienił się tymczasem: " + changed.join(", ")
-            + ". Sprawdź tę pozycję i popraw.";
-    Transaction::afterCommit(database(), [text] { WarningMsg(text); });
+    tellOfCutOff(row, paid,
+                 changed.isEmpty() ? "Przywrócono dane sprzed poprawiania."
+                                   : "Nie przywrócono zapłaty, bo dokument zmienił się tymczasem: " + changed.join(", ")
+                         + ". Sprawdź tę pozycję i popraw.");
 }
 
 } // namespace
@@ -256,9 +258,19 @@ void takeBackCorrections(const QList<int> &items)
     const auto [condition, values] = keyCondition("item", items);
     for (const auto &[item, noted] :
          rowsOf<int, QByteArray>("SELECT item,before FROM firm.lidvar_paid WHERE " + condition, values)) {
-        const auto before = fromBytes(noted);
-        if (before && hasRows(R"(firm."KP" WHERE "@I"=?1)", {item}))
-            takeBack(item, *before);
+        for (const Row &row : StoredRows("KP", R"("@I"=?1)", {item})) {
+            try {
+                Transaction one(database(), database().firmFolder());
+                takeBack(row, fromBytes(noted));
+                database().exec("DELETE FROM firm.lidvar_paid WHERE item=?1", {item}); // tells what was refused
+                one.commit();
+            } catch (const Error &error) {
+                if (!wouldFailAgain(error))
+                    throw;
+                tellOfCutOff(row, {},
+                             "Nie udało się przywrócić danych sprzed poprawiania. Sprawdź tę pozycję i popraw.");
+            }
+        }
         forgetCorrectedItem(item);
     }
 }

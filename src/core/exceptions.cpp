@@ -236,6 +236,14 @@ QString reasonOf(const Error &error)
     return text.isEmpty() ? error.message : text;
 }
 
+bool wouldFailAgain(const Error &error)
+{
+    using enum ErrorKind;
+    constexpr ErrorKind refusals[]{General,        KeyViolation, FieldRequired, InvalidDate,
+                                   InvalidInteger, InvalidFloat, InvalidValue,  TypeMismatch};
+    return std::ranges::find(refusals, error.kind) != std::end(refusals);
+}
+
 void HandleException(const std::exception &exception)
 {
     const auto *error = dynamic_cast<const Error *>(&exception);

@@ -22,6 +22,10 @@ Translation translateError(const Error &error, const std::function<QString(const
 /// What happened, in the same words, for the inside of a longer message.
 QString reasonOf(const Error &error);
 
+/// The data themselves refuse what was tried, now and at the next start. Another user, a full disk or a broken line may be
+/// out of the way then.
+bool wouldFailAgain(const Error &error);
+
 /// The program's one answer to errors that nobody caught: translates, writes the session log and shows the text. Ends
 /// with `AbortError` when the callers must not go on, and asks the program to close after a fatal error. Silent aborts
 /// pass without a trace.

@@ -1,6 +1,7 @@
 #include "entries/snapshot.h"
 
 #include "base/mapped.h"
+#include "core/keptrows.h"
 #include "core/opendatabase.h"
 #include "core/qztable.h"
 #include "core/typedrows.h"
@@ -102,30 +103,11 @@ QByteArray DetailsBefore::toBytes() const
     return bytes;
 }
 
-/// Whoever writes in the firm may have written them.
-static bool areRowsOf(const QString &table, const QList<ColumnValues> &rows)
+DetailsBefore DetailsBefore::fromBytes(const QByteArray &bytes)
 {
-    const auto columnsOf = [](const ColumnValues &row) { return mapped(row, &std::pair<QString, QVariant>::first); };
-    const QStringList columns = columnsOf(rows.value(0));
-    const TableDef *definition = Catalogue::instance().find(table);
-    return (rows.isEmpty() || !columns.isEmpty())
-        && std::ranges::all_of(columns, [=](const QString &name) { return definition->column(name); })
-        && std::ranges::all_of(rows, [&](const ColumnValues &row) { return columnsOf(row) == columns; });
-}
-
-std::optional<DetailsBefore> DetailsBefore::fromBytes(const QByteArray &bytes)
-{
-    DetailsBefore before;
-    QList<ColumnValues> paid;
     QDataStream in(bytes);
     in.setVersion(streamVersion);
-    in >> before.positions >> before.vatRows >> paid;
-    if (in.status() != QDataStream::Ok || !in.atEnd() || !areRowsOf("KSIEGPOZ", before.positions)
-        || !areRowsOf("KSIEGVAT", before.vatRows))
-        return {};
-    for (const ColumnValues &payment : paid)
-        before.payments.push_back(paymentFrom(payment));
-    return before;
+    return {readKeptRows(in, "KSIEGPOZ"), readKeptRows(in, "KSIEGVAT", false), readKeptPayments(in)};
 }
 
 void noteCorrection(int entry, const DetailsBefore &before)

@@ -17,7 +17,7 @@ struct DetailsBefore {
 
     /// All of them, with their columns by name: a later program understands it.
     QByteArray toBytes() const;
-    static std::optional<DetailsBefore> fromBytes(const QByteArray &bytes); ///< nothing when it can't read them
+    static DetailsBefore fromBytes(const QByteArray &bytes); ///< throws when it can't read them
 };
 
 // While a correction is typed the file keeps what was there before it, so that it goes back after a crash too. To be

@@ -28,10 +28,9 @@ struct PayingDocuments {
     std::function<void(const std::vector<PayingDocument> &)> paid;
 };
 
-/// What the row of a payment tells, by column and in values that any file can hold, and back: all but the units of its
-/// rates.
+/// What the row of a payment tells, by column and in values that any file can hold: all but the units of its rates.
 ColumnValues storedPayment(const Payment &payment);
-Payment paymentFrom(const ColumnValues &stored);
+Payments readKeptPayments(QDataStream &stream); ///< see core/keptrows.h
 
 /// When and in which form a contractor pays.
 struct PaymentTerms {

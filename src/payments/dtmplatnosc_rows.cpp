@@ -3,6 +3,7 @@
 #include "payments/dtmplatnosc.h"
 
 #include "core/detailrows.h"
+#include "core/keptrows.h"
 #include "core/typedrows.h"
 #include "currencies/currencies.h"
 #include "engine/condition.h"
@@ -144,14 +145,17 @@ ColumnValues storedPayment(const Payment &payment)
     return stored;
 }
 
-Payment paymentFrom(const ColumnValues &stored)
+Payments readKeptPayments(QDataStream &stream)
 {
-    Payment payment{.id = stored.value(0).second.toLongLong()};
-    for (const auto &[name, value] : stored.mid(1))
-        for (const Column &column : columns)
-            if (name == column.name)
-                column.write(payment, value);
-    return payment;
+    Payments payments;
+    for (const ColumnValues &stored : readKeptRows(stream, "PLATNOSC")) {
+        Payment &payment = payments.emplace_back(Payment{.id = stored[0].second.toLongLong()});
+        for (const auto &[name, value] : stored.mid(1))
+            for (const Column &column : columns)
+                if (name == column.name)
+                    column.write(payment, value);
+    }
+    return payments;
 }
 
 // --- Their documents

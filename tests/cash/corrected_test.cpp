@@ -4,6 +4,7 @@
 #include "support/agreeing_user.h"
 #include "support/cutoff.h"
 #include "support/process.h"
+#include <QDataStream>
 
 using enum EntryKind;
 
@@ -217,6 +218,34 @@ TEST_F(CorrectedItem, LeavesAloneWhatOthersHavePaidSince)
         EXPECT_TRUE(user.take().endsWith(told));
     }
     EXPECT_EQ(stored(R"(SELECT "Obrot_WN" FROM firm."KP")"), "55");
+}
+
+/// Whoever writes in the firm can change what was kept.
+TEST_F(CorrectedItem, StaysWhenWhatItPaidCantComeBack)
+{
+    const auto row = [&](int id, double paid) {
+        return ColumnValues{{"@I", id}, {"@IKP", corrected}, {"ToPay", paid}, {"ToPayWaluta", paid}};
+    };
+    for (const QList<ColumnValues> &rows : {QList{row(1, 5), row(1, 5)}, QList{row(1, 9e14), row(2, 9e14)}}) {
+        crash([](TdtmKasa &cash) { takeOff(cash, "FV 1"); });
+        user.take();
+        const std::string before = all();
+        QByteArray forged;
+        QDataStream out(&forged, QIODevice::WriteOnly);
+        out.setVersion(QDataStream::Qt_6_0);
+        out << QString("@IDoc") << first << 1 << QDate(2013, 1, 2) << rows;
+        database().exec("UPDATE firm.lidvar_paid SET before=?1", {forged});
+        DataModules::firmChanged();
+        EXPECT_EQ(all(), before);
+        EXPECT_EQ(user.take(),
+                  "W Program zakończył się w trakcie poprawiania pozycji raportu kasowego lub bankowego:\r\r"
+                  "10-01-2013, KP 1, ŻÓŁW\r\rNie udało się przywrócić danych sprzed poprawiania. "
+                  "Sprawdź tę pozycję i popraw.");
+        TdtmKasa &cash = atItem();
+        cash.tblKP.edit();
+        cash.PayInstalments({first});
+        cash.tblKP.post();
+    }
 }
 
 using CashItemCutOff = CutOff;

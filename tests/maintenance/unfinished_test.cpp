@@ -249,12 +249,17 @@ TEST_F(Unfinished, ANewDocumentThatWasNeverStoredIsNamed)
     EXPECT_EQ(user.take(), "");
 }
 
-TEST_F(Unfinished, ANoteThatCantBeReadTakesNothingAway)
+TEST_F(Unfinished, ANoteThatCantBeTakenBackTakesNothingAway)
 {
     const std::string before = all();
     QByteArray note;
     QDataStream otherVersion(&note, QIODevice::WriteOnly);
     otherVersion << ColumnValues{{"Nr dowodu", "X"}} << sale;
+    QVariant nested; // deeper than a program has room for
+    for (int i = 0; i < 20'000; ++i)
+        nested = QVariantList{nested};
+    const int ofAnother = database().value(R"(SELECT min("@I") FROM firm."KSIEGPOZ")").toInt();
+    const auto netto = [](const QVariant &value) { return ColumnValues{{"@I", 900}, {"Netto", value}}; };
     const auto forged = [](const QList<ColumnValues> &positions, const QList<ColumnValues> &vatRows) {
         QByteArray bytes;
         QDataStream out(&bytes, QIODevice::WriteOnly);
@@ -262,14 +267,32 @@ TEST_F(Unfinished, ANoteThatCantBeReadTakesNothingAway)
         out << positions << vatRows << QList<ColumnValues>();
         return bytes;
     };
-    for (const QByteArray &wrong : {note, forged({{}}, {}), forged({}, {{{"Kolumna?", 1}}}),
-                                    forged({{{"@I", 1}, {"Netto", 1}}, {{"@I", 2}}}, {})}) {
+    for (const QByteArray &wrong :
+         {note, forged({{}}, {}), forged({}, {{{"Kolumna?", 1}}}), forged({{{"@I", 1}, {"Netto", 1}}, {{"@I", 2}}}, {}),
+          forged({netto(nested)}, {}), forged({netto("x")}, {}), forged({netto(1e308)}, {}),
+          forged({netto(std::nan(""))}, {}), forged({netto(1), netto(2)}, {}),
+          forged({{{"@I", 900}, {"Netto", 1}, {"netto", 2}}}, {}), forged({{{"@I", qint64(1) << 62}}}, {}),
+          forged({{{"@I", ofAnother}, {"Netto", 1}}}, {}), QByteArray(1000, '\xFF')}) {
         database().exec("INSERT INTO firm.lidvar_corrected VALUES(?1,?2)", {sale, wrong});
         DataModules::closeAllTables();
         books();
         EXPECT_EQ(all(), before);
         EXPECT_EQ(stored("SELECT count(*) FROM firm.lidvar_corrected"), "0");
     }
+}
+
+TEST_F(Unfinished, IsTakenBackBesideANoteThatCantBe)
+{
+    const std::string before = all();
+    crash([](TdtmKsiega &l) { changeNet(l, 50); });
+    EXPECT_NE(all(), before);
+    database().exec(R"(INSERT INTO firm.lidvar_corrected SELECT "@I",?2 FROM firm."KSIEGA" WHERE "@I"<>?1)",
+                    {sale, QByteArray("x")});
+    user.take();
+    books();
+    EXPECT_EQ(all(), before);
+    EXPECT_EQ(user.take().count("Program zakończył się w trakcie poprawiania wpisu"), 2);
+    EXPECT_EQ(stored("SELECT count(*) FROM firm.lidvar_corrected"), "0");
 }
 
 TEST_F(Unfinished, AColleagueMayComeBetween)

@@ -139,7 +139,7 @@ const QHash<QString, qint64> &ServerFolder::commits()
 void ServerFolder::hear(qint64 total)
 {
     m_isPresent = m_isPresent && total > 0;
-    m_isStale |= total > m_total;
+    m_isStale |= total > m_total || total < m_total - 1'000'000'000; // a count has begun again
 }
 
 // --- Keys

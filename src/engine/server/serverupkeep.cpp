@@ -18,11 +18,6 @@ void renewServerTable(Database &database, const QString &folder, const QString &
     Database::Private::Attached &attached = database.d().bySchema(database.schema(folder));
     attached.keyBlocks.remove(table);
     attached.keysAhead.remove(table);
-    qint64 key = 0, before = 0;
-    do { // each goes a part of the way
-        before = key;
-        key = line.value(QStringLiteral("SELECT ") + nextKeysSql(schema, table, u"1")).toLongLong();
-    } while (key > before + 1);
 }
 
 void packServerFolder(Database &database, const QString &folder)
