@@ -2,6 +2,7 @@
 
 #include "app/bookkeeping.h"
 #include "app/logon.h"
+#include "data/closingdates.h"
 #include "data/windows/help.h"
 #include "engine/database_p.h"
 #include "engine/server/serverlogins.h"
@@ -288,9 +289,7 @@ TEST_F(EachWindow, IsOfOneHand)
 /// Whatever is typed there could have no date: its list shows closed days only.
 TEST_F(EachWindow, BeginsNothingInAClosedPeriod)
 {
-    WorkDates dates = session().dates();
-    dates.generalClose = dates.periodEnd;
-    session().setDates(dates);
+    ChangeClosingDates(session().dates().periodEnd, {});
     QStringList dated;
     const auto begin = [&](QWidget &window, const QString &name) {
         const auto *list = qobject_cast<TLForm *>(&window);
