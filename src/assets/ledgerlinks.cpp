@@ -156,8 +156,9 @@ void LedgerLinks::bind()
     ledger.on.beforeEdit += [this, &ledger] { m_purchaseBefore = purchaseOf(ledger); };
     ledger.on.beforePost += [this, &ledger] { warnOfChangedPurchase(ledger); };
     ledger.on.afterPost += [this, &ledger] {
-        if (ledger["Powiazanie_ST"].asInteger() > 0 || ledger["Powiazanie_WYP"].asInteger() > 0)
-            UpdateLinkedAssetDocuments(ledger["@I"].asInteger());
+        const int entry = ledger.lastPosted();
+        if (hasRows(R"(firm."KSIEGA" WHERE "@I"=?1 AND ("Powiazanie_ST">0 OR "Powiazanie_WYP">0))", {entry}))
+            UpdateLinkedAssetDocuments(entry);
     };
     tblKsiegaST.setIndexName("@Newest first");
     tblKsiegaST.setSqlLayer("needed", "0"); // nobody needs to read the whole book

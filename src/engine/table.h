@@ -29,6 +29,9 @@ public:
     void setExclusive(bool exclusive); ///< sole use while open; TableBusy when another has it open
     void setReadOnly(bool readOnly);
 
+    /// The key of the row that was posted last. A condition may have hidden it, and then the current row is another one.
+    int lastPosted() const;
+
     /// Whether a refresh would find something new; costs next to nothing.
     bool isOutdated() const;
 

@@ -274,6 +274,11 @@ void Table::writeRow()
         t.writtenKey = key && !key->isNull() ? key->asInteger() : int(t.db.d().connection.lastKey());
 }
 
+int Table::lastPosted() const
+{
+    return m_t->writtenKey;
+}
+
 /// What follows from a new row may have read the rows anew, with it.
 int Table::placeWritten()
 {

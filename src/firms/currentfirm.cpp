@@ -129,5 +129,5 @@ int CreateFirstFirm()
             firms.cancel();
         throw;
     }
-    return firms["@I"].asInteger();
+    return firms.lastPosted();
 }

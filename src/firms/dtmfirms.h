@@ -25,7 +25,7 @@ private:
     // A new firm
     void newFirm();
     void giveNumberAndFolder();
-    void prepareFolder();
+    void prepareFolder(int number, const QString &folder);
 
     // Entering and changing (firmrules.cpp)
     void bindFirm();

@@ -220,9 +220,12 @@ void TdtmFirms::bindFirm()
     };
     firm.inside.afterWrite += [&firm] { updateFirmsOfOffice(firm["@I"].asInteger()); };
     firm.on.afterPost += [this, &firm] {
-        prepareFolder();
-        if (Firm current = session().firm(); current.number == firm["@I"].asInteger()) {
-            current.name = firm["Nazwa"].asString();
+        const int number = firm.lastPosted();
+        const auto [name, folder] =
+            rowOf<QString, QString>(R"(SELECT "Nazwa","Katalog" FROM bin."FIRM" WHERE "@I"=?1)", {number}).value();
+        prepareFolder(number, database().root() + '/' + folder);
+        if (Firm current = session().firm(); current.number == number) {
+            current.name = name;
             session().setFirm(current);
         }
         if (std::exchange(m_windowsOutdated, false) && program().closeOtherWindows)

@@ -123,7 +123,7 @@ void TdtmFirms::bindVatPeriods()
     DM().FirmT.on.afterEdit += [this] { m_periodsBefore.reset(); };
     DM().FirmT.on.afterPost += [this] { // a day is often moved in two steps, from one period to the other
         if (const auto before = std::exchange(m_periodsBefore, {}))
-            WarnOfDocumentsWithOtherVat(DM().FirmT["@I"].asInteger(), *before,
+            WarnOfDocumentsWithOtherVat(DM().FirmT.lastPosted(), *before,
                                         "Ta zmiana dotyczy też dni, z których firma ma już dokumenty");
     };
     tblVatType.inside.afterWrite += [this] { storeStatus(tblVatType["@IFirma"].asInteger()); };

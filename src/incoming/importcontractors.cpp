@@ -187,7 +187,7 @@ std::optional<ImportContractors::Found> ImportContractors::take(const Contractor
             m_table.cancel();
             throw;
         }
-        id = m_table["@I"].asInteger();
+        id = m_table.lastPosted();
         m_found.insert(keyOf(contractor), id);
     }
     noteOtherName(contractor, m_table["Skrot"].asString());

@@ -53,7 +53,7 @@ void EconomicEvents::passOnDefaults()
     if (defaults.isEmpty())
         return;
     Transaction together(database(), database().folderOf("KONTRAH"));
-    UpdateCountedRows("KONTRAH", defaults, R"("@IZdarzenie"=?1)", {tblZdarzenie["@I"].value()});
+    UpdateCountedRows("KONTRAH", defaults, R"("@IZdarzenie"=?1)", {tblZdarzenie.lastPosted()});
     together.commit();
     QzTable &contractors = dataModule<TKDM>().KontrT;
     contractors.ShowWritten();
@@ -67,5 +67,5 @@ int EconomicEvents::AddZdarzenie(const QString &text)
     tblZdarzenie.append();
     tblZdarzenie["Zdarzenie"] = text;
     PostWithFieldCheck(tblZdarzenie);
-    return tblZdarzenie["@I"].asInteger();
+    return tblZdarzenie.lastPosted();
 }

@@ -134,7 +134,7 @@ int TdtmPisma::store(const Letter &letter, const LetterTerms &terms)
     tblPisma["Konto"] = firmAccount(letter.currency);
     number();
     tblPisma.post();
-    const int key = tblPisma["@I"].asInteger();
+    const int key = tblPisma.lastPosted();
     for (const LetterLine &line : letter.lines)
         InsertRow("PISMAPOZ",
                   {{"@IPismo", key},

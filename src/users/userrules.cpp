@@ -157,7 +157,7 @@ UserRules::UserRules(QzTable &users) : UserT(users)
             throw WrongField("@IRights", "Nieokreślone pole GRUPA PRAW DOSTĘPU");
     };
     UserT.on.afterPost += [this] {
-        if (UserT["@I"].asInteger() == CurrentUserNumber())
+        if (UserT.lastPosted() == CurrentUserNumber())
             session().setUser(UserOf(CurrentUserNumber()));
     };
     UserT.on.afterEdit += UserT.on.beforeInsert += UserT.on.afterPost += UserT.on.afterCancel +=

@@ -119,8 +119,11 @@ void VatDeclarations::bindVat7()
             WarningMsg("Suma kwot do zwrotu w poszczególnych okresach nie jest równa kwocie łącznej");
     };
     tblVat7.inside.afterWrite += [this] { carryOn(); };
-    tblVat7.on.afterPost +=
-        [this] { WarnOfNextYear(storedDeclarations<Vat7Figures>(R"("Rok"=?1)", {tblVat7["Rok"].asInteger()}).back()); };
+    tblVat7.on.afterPost += [this] {
+        WarnOfNextYear(storedDeclarations<Vat7Figures>(R"("Rok"=(SELECT "Rok" FROM firm."VAT7" WHERE "@I"=?1))",
+                                                       {tblVat7.lastPosted()})
+                           .back());
+    };
 }
 
 /// The open declarations behind this one in its year take over what it carries.

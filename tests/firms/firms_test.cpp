@@ -227,6 +227,24 @@ TEST_F(Firms, ANewOneStartsWithTheFilesOfTheModelFirm)
     EXPECT_EQ(database().value(R"(SELECT "@UC" FROM bin."WALUTY" WHERE "@I"=5)").toInt(), 3);
 }
 
+TEST_F(Firms, OneThatTheListHidesOnceItIsStoredTouchesNoOther)
+{
+    prepareFirmFolder(database(), folder(0));
+    prepareFirmFolder(database(), folder(1));
+    addContractor(1);
+    session().setFirm({1, "PIERWSZA", {}});
+    firms.setFilterLayer("group", "[Nazwa]='PIERWSZA'");
+    add("DRUGA");
+    EXPECT_EQ(firms.lastPosted(), 2);
+    EXPECT_TRUE(firmFolderExists(database(), folder(2)));
+    EXPECT_EQ(contractors(1), 1);
+    firms.edit();
+    firms["Nazwa"] = "NOWA NAZWA";
+    firms.post();
+    EXPECT_TRUE(firms.isEmpty());
+    EXPECT_EQ(session().firm().name, "NOWA NAZWA");
+}
+
 /// What lies in the folder of a firm, all colleagues can read.
 TEST_F(Firms, ANewOneGetsNoFilesThroughAPlantedLink)
 {

@@ -425,13 +425,16 @@ TEST_F(LedgerTest, ContractorsAndEntriesFollowTheirUsualEvent)
     storeUncounted(R"(UPDATE firm."KONTRAH" SET "@IZdarzenie"=?1)", {event});
     QzTable &events = ledger.tblZdarzenie;
     events.BeforePostConfirmation = false;
+    events.setFilterLayer("window", "[Zdarzenie]='sprzedaż towarów'"); // hides it once it is stored
     events.edit();
+    events["Zdarzenie"] = "sprzedaż";
     EXPECT_THROW(events["Termin"] = -1, Error);
     events["Termin"] = 30;
     events["@IKolumna"] = 7;
     events["@IKontrakt"] = InsertRow("KNTRKTKS", {{"Kontrakt", "Budowa"}});
     user.answer(Answer::Yes);
     events.post();
+    events.setFilterLayer("window", {});
     EXPECT_TRUE(user.take().contains("u 1 kontrahenta."));
     EXPECT_EQ(stored(R"(SELECT "Termin","@IKolumna","@IKontrakt" FROM firm."KONTRAH")"), "30 7 1");
     EXPECT_EQ(stored(R"(SELECT "@UC" FROM firm."KNTRKTKS")"), "2") << "the event and the contractor name it";

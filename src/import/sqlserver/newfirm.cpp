@@ -46,7 +46,7 @@ int addFirm(const QString &name)
     firms.append();
     firms["Nazwa"] = name;
     PostWithFieldCheck(firms);
-    return firms["@I"].asInteger();
+    return firms.lastPosted();
 }
 
 } // namespace

@@ -63,7 +63,7 @@ int newOwner(const VendorRow &partner)
     for (const auto &[to, from] : columns)
         owners[to].setValue(partner.value(from));
     PostWithFieldCheck(owners);
-    return owners["@I"].asInteger();
+    return owners.lastPosted();
 }
 
 /// The key of the row that joins an owner to the current firm.

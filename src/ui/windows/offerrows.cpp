@@ -24,5 +24,5 @@ int AddToDictionary(QzTable &dictionary, const QString &field, const QString &te
     dictionary.append();
     dictionary[field] = text;
     dictionary.post();
-    return dictionary["@I"].asInteger();
+    return dictionary.lastPosted();
 }

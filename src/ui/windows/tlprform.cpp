@@ -348,7 +348,7 @@ void TLPRForm::addOnlyRow(TableMessage message)
     if (message == TableMessage::NewRecord) {
         (*Table)[m_newRow.first] = m_newRow.second;
     } else if (message == TableMessage::AfterPost || message == TableMessage::AfterCancel) {
-        const int id = message == TableMessage::AfterPost ? (*Table)["@I"].asInteger() : 0;
+        const int id = message == TableMessage::AfterPost ? Table->lastPosted() : 0;
         QMetaObject::invokeMethod( // when the table is done with the row
             this,
             [=, this] {
