@@ -5,6 +5,7 @@
 #include "cash/balances.h"
 #include "cash/itempayments.h"
 #include "core/exceptions.h"
+#include "core/keptrows.h"
 #include "core/messages.h"
 #include "core/qztable.h"
 #include "core/typedrows.h"
@@ -256,12 +257,11 @@ void TakeBackBeforeChange(QzTable &items)
 void takeBackCorrections(const QList<int> &items)
 {
     const auto [condition, values] = keyCondition("item", items);
-    for (const auto &[item, noted] :
-         rowsOf<int, QByteArray>("SELECT item,before FROM firm.lidvar_paid WHERE " + condition, values)) {
+    for (const int item : listOf<int>("SELECT item FROM firm.lidvar_paid WHERE " + condition, values)) {
         for (const Row &row : StoredRows("KP", R"("@I"=?1)", {item})) {
             try {
                 Transaction one(database(), database().firmFolder());
-                takeBack(row, fromBytes(noted));
+                takeBack(row, fromBytes(readKeptBytes("firm.lidvar_paid WHERE item=?1", item)));
                 database().exec("DELETE FROM firm.lidvar_paid WHERE item=?1", {item}); // tells what was refused
                 one.commit();
             } catch (const Error &error) {

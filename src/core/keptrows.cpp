@@ -2,6 +2,7 @@
 
 #include "base/errors.h"
 #include "base/mapped.h"
+#include "core/typedrows.h"
 #include "engine/catalogue.h"
 #include "engine/values.h"
 #include <QDataStream>
@@ -36,30 +37,40 @@ QStringList columnsOf(const ColumnValues &row)
     return mapped(row, &std::pair<QString, QVariant>::first);
 }
 
+constexpr quint32 mostRows = 1000; ///< no document has so many, and what follows compares each with each
+
 } // namespace
 
-QList<ColumnValues> readKeptRows(QDataStream &stream, const QString &table, bool withKeys)
+QByteArray readKeptBytes(const QString &place, int id)
+{
+    require(!hasRows(place + " AND length(before)>10000000", {id}));
+    return listOf<QByteArray>("SELECT before FROM " + place, {id}).value(0);
+}
+
+QList<ColumnValues> readKeptRows(QDataStream &stream, const QString &table, const QStringList &columns)
 {
     const TableDef &definition = *Catalogue::instance().find(table);
     QList<ColumnValues> rows;
     QSet<int> keys;
     quint32 count = 0;
-    for (stream >> count; count > 0; --count) {
+    stream >> count;
+    require(count <= mostRows);
+    for (; count > 0; --count) {
         ColumnValues row;
         quint32 values = 0;
         for (stream >> values; values > 0; --values) {
             QString name;
             stream >> name;
-            const ColumnDef *column = definition.column(name);
-            require(column);
-            row.emplaceBack(column->name, convertedValue(readPlainValue(stream), column->type, column->size, name));
+            require(columns.contains(name));
+            const ColumnDef &column = *definition.column(name);
+            row.emplaceBack(name, convertedValue(readPlainValue(stream), column.type, column.size, name));
         }
-        const QStringList columns = columnsOf(row);
-        require(!row.isEmpty() && QSet(columns.begin(), columns.end()).size() == columns.size()
-                && (rows.isEmpty() || columns == columnsOf(rows[0])));
-        if (withKeys) {
+        const QStringList names = columnsOf(row);
+        require(!row.isEmpty() && QSet(names.begin(), names.end()).size() == names.size()
+                && (rows.isEmpty() || names == columnsOf(rows[0])));
+        if (columns[0] == definition.key) {
             const int key = row[0].second.toInt();
-            require(columns[0] == definition.key && !keys.contains(key));
+            require(names[0] == definition.key && !keys.contains(key));
             keys << key;
         }
         rows << row;

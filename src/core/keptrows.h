@@ -4,6 +4,10 @@
 
 class QDataStream;
 
-/// Rows of a table that stood before a correction, as `stream << rows` keeps them beside their document. Throws unless
-/// they could stand in the table: whoever writes in the firm may have written them. With keys, each begins with its own.
-QList<ColumnValues> readKeptRows(QDataStream &stream, const QString &table, bool withKeys = true);
+/// What is noted there, "firm.lidvar_paid WHERE item=?1". Throws when it is more than any document needs.
+QByteArray readKeptBytes(const QString &place, int id);
+
+/// Rows of a table that stood before a correction, as `stream << rows` keeps them beside their document, with some of
+/// these columns: a later program may have others. Where they begin with the table's key, each row does. Throws unless
+/// they could stand there: whoever writes in the firm may have written them.
+QList<ColumnValues> readKeptRows(QDataStream &stream, const QString &table, const QStringList &columns);

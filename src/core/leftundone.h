@@ -1,6 +1,11 @@
 #pragma once
 
 #include <QString>
+#include <chrono>
+
+/// Others may have left any amount of work, or written that they did: nobody waits for more than this. The next who comes
+/// goes on.
+inline constexpr std::chrono::seconds longestMending{1};
 
 /// What programs that ended at work have left half done in a folder of the open database goes away or is mended, unless
 /// they may come back to it. Of a server's firm its user is asked about those who were cut off: a computer that was

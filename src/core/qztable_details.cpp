@@ -6,6 +6,7 @@
 #include "core/countedrows.h"
 #include "core/datamodule.h"
 #include "core/exceptions.h"
+#include "core/leftundone.h"
 #include "core/messages.h"
 #include "core/opendatabase.h"
 #include "core/qztable_p.h"
@@ -15,6 +16,7 @@
 #include "engine/rowrules.h"
 #include "engine/server/serverlogins.h"
 #include "engine/server/serverupkeep.h"
+#include <QDeadlineTimer>
 
 namespace {
 
@@ -335,16 +337,19 @@ static QString documentName(const QString &folder, const QString &table, const Q
 void QzTable::RemoveAbandonedDetails(const QString &folder)
 {
     Database &db = ::database();
-    const QString list = typedList(db, folder);
+    const QString list = typedList(db, folder) + " WHERE field IS NOT NULL"; // what is held waits for its module
     if (!hasRows(db, list))
         return;
+    const QDeadlineTimer enough(longestMending);
     const Folder elsewhere = folder == db.installationFolder() ? Folder::Firm : Folder::Installation;
     QStringList unfinished;
     NeverStored lost(folder);
     Transaction together(db, folder); // nobody can store such a row meanwhile
-    for (const QVariantList &row : db.select("SELECT master,id,detail,field FROM " + list)) {
-        if (row[3].isNull() || isTyped(db, folder, row[0].toString(), row[1].toInt()))
-            continue; // what is held waits for its module
+    for (const QVariantList &row : db.select("SELECT master,id,detail,field FROM " + list + " LIMIT 1000")) {
+        if (enough.hasExpired())
+            break;
+        if (isTyped(db, folder, row[0].toString(), row[1].toInt()))
+            continue;
         const QString document = db.schema(folder) + '.' + quotedName(row[0].toString());
         // Whoever may write in this folder can list what is no detail: that only leaves the list.
         const bool counts = areDetails(row[2].toString(), row[3].toString(), row[0].toString(), elsewhere);
@@ -360,14 +365,18 @@ void QzTable::RemoveAbandonedDetails(const QString &folder)
             detail.m_q->goesWithOwner = true;
             detail.open();
             for (; !detail.isEmpty(); detail.remove()) {
+                if (enough.hasExpired())
+                    break;
                 const Field *document = detail.findField("Nr_faktury");
                 lost.note(row[0].toString(), row[1].toInt(),
                           {!document                ? QString()
                                : document->isNull() ? formatAmount(detail["ToPay"].asCurrency())
                                                     : document->asString()});
             }
+            if (!detail.isEmpty())
+                break;
         }
-        db.exec("DELETE FROM " + list + " WHERE master=?1 AND id=?2 AND detail=?3", {row[0], row[1], row[2]});
+        db.exec("DELETE FROM " + list + " AND master=?1 AND id=?2 AND detail=?3", {row[0], row[1], row[2]});
     }
     together.commit();
     lost.tell();
@@ -380,10 +389,18 @@ void QzTable::ReleaseAbandonedRows()
 {
     Database &db = ::database();
     const QString folder = db.firmFolder();
-    const auto heldRows = [&] {
-        return db.select("SELECT master,id,detail FROM " + typedList(db, folder) + " WHERE field IS NULL");
+    QStringList held;
+    DataModules::forEachTable([&](const QzTable &table) {
+        if (table.m_q->release)
+            held << "(master='" + table.m_q->owner->tableName() + "' AND detail='" + table.tableName() + "')";
+    });
+    if (folder.isEmpty() || held.isEmpty())
+        return;
+    const auto heldRows = [&] { // each takes some milliseconds
+        return db.select("SELECT master,id,detail FROM " + typedList(db, folder) + " WHERE field IS NULL AND ("
+                         + held.join(" OR ") + ") LIMIT 50");
     };
-    if (folder.isEmpty() || heldRows().isEmpty())
+    if (heldRows().isEmpty())
         return;
     NeverStored lost(folder);
     Transaction together(db, folder); // nobody can store such a row meanwhile

@@ -98,17 +98,28 @@ void UseCountChanges::noteDue(Database &database, const QString &folder, int tim
         database.execLater("DELETE FROM " + list + " WHERE more<=0");
 }
 
+/// What another user left to be counted may name any table, and any number of rows.
+static bool isUsedByFirms(const QString &master)
+{
+    return std::ranges::any_of(tableRelations(), [&](const Relation &relation) {
+        return relation.master == master && Catalogue::instance().find(relation.detail)->folder != Folder::Installation;
+    });
+}
+
 void UseCountChanges::makeDue(Database &database, const QString &folder)
 {
-    UseCountChanges due;
+    UseCountChanges noted, due;
     for (const QVariantList &row :
-         database.select("SELECT master,id,more FROM " + database.schema(folder) + ".lidvar_uses"))
-        due.add(database.installationFolder(), row[0].toString(), row[1].toInt(), row[2].toInt());
-    if (due.isEmpty())
+         database.select("SELECT master,id,more FROM " + database.schema(folder) + ".lidvar_uses LIMIT 1000"))
+        noted.add(database.installationFolder(), row[0].toString(), row[1].toInt(), row[2].toInt());
+    for (const auto &[row, by] : noted.m_changes)
+        if (isUsedByFirms(std::get<1>(row)))
+            due.m_changes.emplace(row, by);
+    if (noted.isEmpty())
         return;
     due.applyAll(database);
     Transaction done(database, folder);
-    due.noteDue(database, folder, -1);
+    noted.noteDue(database, folder, -1);
     done.commit();
 }
 
@@ -125,7 +136,8 @@ UseCountChanges UseCountChanges::fromWord(const QString &word, const QString &in
     UseCountChanges changes;
     for (const QString &row : word.split(',')) {
         const QStringList parts = row.split(' ');
-        changes.add(installation, parts.value(0), parts.value(1).toInt(), parts.value(2).toInt());
+        if (isUsedByFirms(parts[0]))
+            changes.add(installation, parts[0], parts.value(1).toInt(), parts.value(2).toInt());
     }
     return changes;
 }

@@ -17,19 +17,23 @@ static const QStringList notRestored{"@P", "@PS"};
 /// Who changed a row, and when.
 static const QStringList stamps{"@F7", "@F6", "@F7DataCzas", "@F6DataCzas"};
 
-static QList<ColumnValues> rowsOf(const QString &table, int entry, QStringList leftOut)
+static const QStringList ofOwner{"@I", "@IKsiega"};
+
+static QStringList columnsOf(const QString &table, const QStringList &leftOut)
 {
-    leftOut += notRestored;
-    QStringList columns, quoted;
-    for (const ColumnDef &column : Catalogue::instance().find(table)->columns)
-        if (!leftOut.contains(column.name)) {
-            columns << column.name;
-            quoted << quotedName(column.name);
-        }
+    QStringList columns = mapped(Catalogue::instance().find(table)->columns, &ColumnDef::name);
+    columns.removeIf([&](const QString &name) { return leftOut.contains(name) || notRestored.contains(name); });
+    return columns;
+}
+
+static QList<ColumnValues> rowsOf(const QString &table, int entry, const QStringList &leftOut)
+{
+    const QStringList columns = columnsOf(table, leftOut);
     QList<ColumnValues> rows;
-    for (const QVariantList &values : database().select("SELECT " + quoted.join(',') + " FROM firm." + quotedName(table)
-                                                            + R"( WHERE "@IKsiega"=?1 ORDER BY "@I")",
-                                                        {entry})) {
+    for (const QVariantList &values :
+         database().select("SELECT " + mapped(columns, quotedName).join(',') + " FROM firm." + quotedName(table)
+                               + R"( WHERE "@IKsiega"=?1 ORDER BY "@I")",
+                           {entry})) {
         ColumnValues &row = rows.emplaceBack();
         for (qsizetype i = 0; i < columns.size(); ++i)
             row.emplaceBack(columns[i], values[i]);
@@ -40,7 +44,7 @@ static QList<ColumnValues> rowsOf(const QString &table, int entry, QStringList l
 void DetailsBefore::read(int entry)
 {
     positions = rowsOf("KSIEGPOZ", entry, {});
-    vatRows = rowsOf("KSIEGVAT", entry, QStringList{"@I", "@IKsiega"} + stamps);
+    vatRows = rowsOf("KSIEGVAT", entry, ofOwner + stamps);
 }
 
 bool DetailsBefore::hasPositionsOf(int entry) const
@@ -93,27 +97,30 @@ void DetailsBefore::restore(int entry) const
 
 static constexpr auto streamVersion = QDataStream::Qt_6_0;
 
-QByteArray DetailsBefore::toBytes() const
+/// All of them, with their columns by name: a later program understands it.
+static QByteArray toBytes(const DetailsBefore &before)
 {
-    const QList<ColumnValues> paid = mapped(payments, storedPayment);
+    const QList<ColumnValues> paid = mapped(before.payments, storedPayment);
     QByteArray bytes;
     QDataStream out(&bytes, QIODevice::WriteOnly);
     out.setVersion(streamVersion);
-    out << positions << vatRows << paid;
+    out << before.positions << before.vatRows << paid;
     return bytes;
 }
 
-DetailsBefore DetailsBefore::fromBytes(const QByteArray &bytes)
+DetailsBefore notedBefore(int entry)
 {
+    const QByteArray bytes = readKeptBytes("firm.lidvar_corrected WHERE entry=?1", entry);
     QDataStream in(bytes);
     in.setVersion(streamVersion);
-    return {readKeptRows(in, "KSIEGPOZ"), readKeptRows(in, "KSIEGVAT", false), readKeptPayments(in)};
+    return {readKeptRows(in, "KSIEGPOZ", columnsOf("KSIEGPOZ", {})),
+            readKeptRows(in, "KSIEGVAT", columnsOf("KSIEGVAT", ofOwner + stamps)), readKeptPayments(in)};
 }
 
 void noteCorrection(int entry, const DetailsBefore &before)
 {
     if (!isCorrectionNoted(entry)) // the transaction of an earlier change may have been taken back
-        database().exec("INSERT INTO firm.lidvar_corrected VALUES(?1,?2)", {entry, before.toBytes()});
+        database().exec("INSERT INTO firm.lidvar_corrected VALUES(?1,?2)", {entry, toBytes(before)});
 }
 
 bool isCorrectionNoted(int entry)

@@ -15,13 +15,11 @@ struct DetailsBefore {
     bool hasPositionsOf(int entry) const; ///< they are still, or again, what the entry has
     void restore(int entry) const; ///< the same; to be called in the transaction that restores the entry
 
-    /// All of them, with their columns by name: a later program understands it.
-    QByteArray toBytes() const;
-    static DetailsBefore fromBytes(const QByteArray &bytes); ///< throws when it can't read them
 };
 
 // While a correction is typed the file keeps what was there before it, so that it goes back after a crash too. To be
 // called in the transaction that changes the details.
 void noteCorrection(int entry, const DetailsBefore &before); ///< unless it is noted already
+DetailsBefore notedBefore(int entry); ///< throws when it can't be read
 bool isCorrectionNoted(int entry);
 void forgetCorrection(int entry);

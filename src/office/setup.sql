@@ -412,9 +412,6 @@ BEGIN
                        CASE card WHEN 'FIRM' THEN 'WITH CHECK (' || format(is_open, 'FIRM', '@I')
                                                   || ' AND "Katalog" = ''DANE.'' || "@I")' END);
     END LOOP;
-    -- Its folder comes with it (`lidvar.add_folder`).
-    CREATE POLICY new_firm ON bin."FIRM" FOR INSERT
-        WITH CHECK (to_regnamespace('firm_' || "@I") IS NULL AND "Katalog" = 'DANE.' || "@I");
     ALTER TABLE bin.lidvar_files ENABLE ROW LEVEL SECURITY;
     DROP POLICY IF EXISTS all_see ON bin.lidvar_files;
     DROP POLICY IF EXISTS own_file ON bin.lidvar_files;

@@ -147,8 +147,10 @@ ColumnValues storedPayment(const Payment &payment)
 
 Payments readKeptPayments(QDataStream &stream)
 {
+    const QStringList names =
+        QStringList{"@I"} + mapped(columns, [](const Column &column) { return QString(column.name); });
     Payments payments;
-    for (const ColumnValues &stored : readKeptRows(stream, "PLATNOSC")) {
+    for (const ColumnValues &stored : readKeptRows(stream, "PLATNOSC", names)) {
         Payment &payment = payments.emplace_back(Payment{.id = stored[0].second.toLongLong()});
         for (const auto &[name, value] : stored.mid(1))
             for (const Column &column : columns)

@@ -272,7 +272,8 @@ TEST_F(Unfinished, ANoteThatCantBeTakenBackTakesNothingAway)
           forged({netto(nested)}, {}), forged({netto("x")}, {}), forged({netto(1e308)}, {}),
           forged({netto(std::nan(""))}, {}), forged({netto(1), netto(2)}, {}),
           forged({{{"@I", 900}, {"Netto", 1}, {"netto", 2}}}, {}), forged({{{"@I", qint64(1) << 62}}}, {}),
-          forged({{{"@I", ofAnother}, {"Netto", 1}}}, {}), QByteArray(1000, '\xFF')}) {
+          forged({{{"@I", ofAnother}, {"Netto", 1}}}, {}), forged({}, QList<ColumnValues>(3, {{"@IKsiega", sale}})),
+          forged({}, QList<ColumnValues>(1001, {{"Netto", 1}})), QByteArray(1000, '\xFF')}) {
         database().exec("INSERT INTO firm.lidvar_corrected VALUES(?1,?2)", {sale, wrong});
         DataModules::closeAllTables();
         books();
