@@ -238,7 +238,8 @@ void TfrmKsiega::offerAdvances()
 {
     const QzTable &entry = *Table;
     const EntryKind kind = m_ledger.current.Kind();
-    if (!(isSale(kind) || isPurchase(kind)) || entry["@IKontrah"].asInteger() == 0 || entry["Zaliczka"].asBoolean()
+    if (entry["@I"].asInteger() != entry.lastPosted() // the list hides it
+        || !(isSale(kind) || isPurchase(kind)) || entry["@IKontrah"].asInteger() == 0 || entry["Zaliczka"].asBoolean()
         || !hasRows(R"(firm."KSIEGPOZ" WHERE "@IKsiega"=?1 AND "Vat%"=?2)", {m_ledger.current.id(), int(VatRate::Np)}))
         return;
     const auto advances = openAdvances(entry);
