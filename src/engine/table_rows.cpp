@@ -411,10 +411,11 @@ std::vector<int> Table::Private::placesOf(std::vector<int> keys) const
     return places;
 }
 
-/// Amounts are fractions in the file: whole ten-thousandths add up without a rest.
+/// Amounts are fractions in the file: whole ten-thousandths add up without a rest. As a server's INTEGER they would end
+/// at 214,748 zł.
 static QString exactSumOf(const Field &number)
 {
-    return QStringLiteral("sum(CAST(round(%1*%2) AS INTEGER))").arg(quotedName(number.name())).arg(Currency::scale);
+    return QStringLiteral("sum(CAST(round(%1*%2) AS BIGINT))").arg(quotedName(number.name())).arg(Currency::scale);
 }
 
 QList<Currency> Table::columnSums(const QList<const Field *> &numbers, const QString &preferred) const
@@ -436,8 +437,10 @@ QList<Currency> Table::columnSums(const QList<const Field *> &numbers, const QSt
         terms << (isCounted ? QStringLiteral("count(*)*%1").arg(Currency::scale) : exactSumOf(*number));
     }
     const QVariantList answer = answerTo(QStringLiteral("SELECT ") + terms.join(u','), where)[0];
-    std::ranges::transform(answer, sums.begin(),
-                           [](const QVariant &sum) { return Currency::fromRaw(sum.toLongLong()); });
+    std::ranges::transform(answer, sums.begin(), [](const QVariant &sum) {
+        return sum.typeId() == QMetaType::Double ? Currency::fromDouble(sum.toDouble() / Currency::scale) // too large
+                                                 : Currency::fromRaw(sum.toLongLong());
+    });
     return sums;
 }
 

@@ -212,6 +212,13 @@ QVariant toBoolean(const QVariant &value)
         || text == QLatin1String("t");
 }
 
+/// Other tools store what no `Currency` holds. Lists show the nearest one, so that it can be corrected.
+Currency nearestAmount(double stored)
+{
+    constexpr double most = 9.2e14; // that `Currency::fromDouble` takes
+    return Currency::fromDouble(std::clamp(stored, -most, most));
+}
+
 } // namespace
 
 bool isIntegral(FieldType type)
@@ -244,7 +251,7 @@ QVariant readValue(sqlite3_stmt *statement, int column, FieldType type)
     case FieldType::Float:
         return sqlite3_column_double(statement, column);
     case FieldType::Currency:
-        return QVariant::fromValue(Currency::fromDouble(sqlite3_column_double(statement, column)));
+        return QVariant::fromValue(nearestAmount(sqlite3_column_double(statement, column)));
     case FieldType::Date:
     case FieldType::Time:
     case FieldType::DateTime:

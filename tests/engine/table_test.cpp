@@ -84,6 +84,26 @@ TEST_F(TableTest, WritesReadsAndKeepsWhatWasTyped)
     EXPECT_THROW(other["Nie ma"], Error);
 }
 
+/// Other tools store them: whoever keeps the books sees and corrects them.
+TEST_F(TableTest, ShowsAmountsThatAreTooLargeAsTheNearestOnes)
+{
+    db->exec(R"(INSERT INTO firm."KSIEGA"("@I","Przychod") VALUES(1,999999999999999),(2,-999999999999999),(3,-0.01))");
+    db->exec(R"(UPDATE firm."KSIEGA" SET "Rozchod"='NaN')");
+    entries.open();
+    const Currency most = Currency::fromDouble(9.2e14);
+    for (const Currency shown : {most, -most, -0.01_zl}) {
+        EXPECT_EQ(entries["Przychod"].asCurrency(), shown);
+        EXPECT_EQ(entries["Rozchod"].asCurrency(), 0_zl);
+        entries.edit();
+        entries["Przychod"] = 300000.07_zl;
+        entries.post();
+        entries.next();
+    }
+    EXPECT_EQ(entries.columnSums({&entries["Przychod"]}), QList{900000.21_zl});
+    db->exec(R"(UPDATE firm."KSIEGA" SET "Przychod"=900000000000000)");
+    EXPECT_THROW(entries.columnSums({&entries["Przychod"]}), Error);
+}
+
 TEST_F(TableTest, MovesAsLoopsExpect)
 {
     fill(entries, "Nr dowodu", {"a", "b", "c"});

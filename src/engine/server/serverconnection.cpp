@@ -62,18 +62,19 @@ bool isNothing(const QVariant &value)
         || (value.typeId() == QMetaType::QDateTime && !value.toDateTime().isValid());
 }
 
-QVariant whole(std::string_view text)
-{
-    qint64 number = 0;
-    std::from_chars(text.data(), text.data() + text.size(), number);
-    return number == int(number) ? QVariant(int(number)) : QVariant(number);
-}
-
 QVariant real(std::string_view text)
 {
     double number = 0;
     std::from_chars(text.data(), text.data() + text.size(), number);
     return number;
+}
+
+QVariant whole(std::string_view text)
+{
+    qint64 number = 0;
+    if (std::from_chars(text.data(), text.data() + text.size(), number).ec != std::errc())
+        return real(text); // NaN, which SQLite takes for null, or a sum that is too large
+    return number == int(number) ? QVariant(int(number)) : QVariant(number);
 }
 
 /// A value as SQLite would hold it.

@@ -119,6 +119,8 @@ void DBMemo::showField(const Field *field)
     if (toPlainText() == shown)
         return;
     m_showing = true;
+    // Where a line without blanks may break, Qt seeks for minutes.
+    setWordWrapMode(shown.size() > 50'000 ? QTextOption::WrapAnywhere : QTextOption::WrapAtWordBoundaryOrAnywhere);
     setPlainText(shown);
     m_showing = false;
 }
