@@ -34,8 +34,12 @@ void AssetOperations::bind()
 {
     tblOperacST.setIndexName("@I_ST");
     tblOperacST.on.beforeInsert += tblOperacST.on.beforeEdit += [this] {
-        if (tblST.isEditing()) // its sums follow from what is stored here
-            tblST.finishEdit();
+        if (!tblST.isEditing())
+            return;
+        const int asset = tblST["@I"].asInteger();
+        tblST.finishEdit(); // its sums follow from what is stored here
+        if (tblST.lastPosted() == asset)
+            StayOn(tblST, asset);
     };
     tblOperacST.on.newRecord += [this] { begin(); };
     tblOperacST.on.afterInsert += [this] { m_documents.assignToNew(); };

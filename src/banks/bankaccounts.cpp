@@ -98,12 +98,10 @@ void completeAccount(QzTable &account)
 } // namespace
 
 /// Where the reports of the account lie, and those of its firm: it need not be the current one. "" where it has none.
-static QString reportsOf(const QzTable &account)
+static QString reportsOf(int firm)
 {
     const QString folder = database().root() + '/'
-        + database()
-              .value(R"(SELECT "Katalog" FROM bin."FIRM" WHERE "@I"=?1)", {account["@IFirma"].value()})
-              .toString();
+        + database().value(R"(SELECT "Katalog" FROM bin."FIRM" WHERE "@I"=?1)", {firm}).toString();
     return database().tableExists(folder, "KASA") ? database().schema(folder) + R"(."KASA")" : QString();
 }
 
@@ -250,11 +248,13 @@ void TdtmBanks::KeepOneDefaultBankAccount()
 
 void TdtmBanks::PropagateDivideIntoUsers()
 {
-    const QzTable &account = DM().BankAccT;
-    if (const QString reports = reportsOf(account); !reports.isEmpty())
+    const int account = DM().BankAccT.lastPosted();
+    const auto [firm, divided] =
+        rowOf<int, bool>(R"(SELECT "@IFirma","DivideIntoUsers" FROM bin."BANKACC" WHERE "@I"=?1)", {account}).value();
+    if (const QString reports = reportsOf(firm); !reports.isEmpty())
         database().exec("UPDATE " + reports + R"( SET "DivideIntoUsers"=?2
                             WHERE "@IBankAcc"=?1 AND coalesce("DivideIntoUsers",0)<>?2)",
-                        {account["@I"].value(), account["DivideIntoUsers"].asBoolean()});
+                        {account, divided});
 }
 
 // --- Questions of other modules

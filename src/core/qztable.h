@@ -287,6 +287,10 @@ private:
 void EditWithRetry(Dataset &dataset, const QString &operation = {});
 /// Posts; a required field left empty becomes "Nieokreślone pole …" with the name that the user knows.
 void PostWithFieldCheck(Dataset &dataset);
+/// For what goes on with a row that was just stored: ends it with a message where the list hides that row now.
+void StayOn(QzTable &table, int id);
+/// Posts for what goes on with that row.
+void PostAndStay(QzTable &table);
 
 /// The "@PS" text with the current user's character cleared or set; written to a row being edited.
 QString UpdateHighlightString(Dataset &dataset, bool clear);

@@ -44,3 +44,15 @@ void PostWithFieldCheck(Dataset &dataset)
         throw told;
     }
 }
+
+void StayOn(QzTable &table, int id)
+{
+    if (table["@I"].asInteger() != id && !table.Locate("@I", {id}))
+        throw Error("Pozycja jest zapisana, ale lista jej teraz nie pokazuje. Pokaż ją, żeby wpisać coś do niej.");
+}
+
+void PostAndStay(QzTable &table)
+{
+    PostWithFieldCheck(table);
+    StayOn(table, table.lastPosted());
+}

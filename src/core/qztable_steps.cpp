@@ -42,6 +42,8 @@ void QzTable::doNewRecord()
         if (FillFromBuffer)
             m_q->fillFromBuffer();
         m_q->stampCreator();
+        if (HighlightedOnly() && !IsHighlighted())
+            ToggleHighlight(); // else the list would hide it once it is stored
     }
     Table::doNewRecord();
     NotifyWindow(TableMessage::NewRecord);

@@ -76,8 +76,11 @@ QVariant TDM::CurrentFirmValue(const QString &column) const
 void TDM::LocateCurrentFirm()
 {
     FirmT.EnsureOpen();
-    if (const int firm = session().firm().number; firm > 0 && FirmT["@I"].asInteger() != firm)
+    const int firm = session().firm().number;
+    if (firm > 0 && FirmT["@I"].asInteger() != firm && !FirmT.Locate("@I", {firm})) {
+        FirmT.SetHighlightedOnly(false);
         FirmT.Locate("@I", {firm});
+    }
 }
 
 void TDM::SetQuantityFormat(Dataset &dataset, const QString &field) const

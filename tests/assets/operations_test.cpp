@@ -412,3 +412,17 @@ TEST_F(Assets, AnOperationIsWorthItsDocuments)
     EXPECT_LE(assets["Wartosc zaktualizowana"].asCurrency(), 100);
     EXPECT_EQ(module.tblOperDok.recordCount(), 1);
 }
+
+TEST_F(Assets, AnOperationGoesToNoOtherAssetThanItsOwn)
+{
+    addAsset(12000, "Prasa");
+    addAsset(24000, "Tokarka");
+    const auto stored = [] { return database().select(R"(SELECT "@I_ST","Numer dokumentu" FROM firm."OPERACST")"); };
+    const auto before = stored();
+    ASSERT_TRUE(assets.Locate("Skrot", {"Prasa"}));
+    assets.setFilterLayer("group", "[Skrot]='Prasa' OR [Skrot]='Tokarka'");
+    assets.edit();
+    assets["Skrot"] = "Prasa X"; // the list hides it with that
+    EXPECT_THROW(operations.append(), Error);
+    EXPECT_EQ(stored(), before);
+}

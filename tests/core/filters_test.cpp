@@ -145,6 +145,10 @@ TEST_F(FiltersTest, HighlightsAreTheUsersOwn)
     EXPECT_EQ(rows(), "A");
     EXPECT_EQ(mask("A"), 1);
     EXPECT_EQ(mask("E"), 0);
+    table.append();
+    table["Nazwa"] = "F";
+    table.post();
+    EXPECT_EQ(rows(), "AF") << "what follows would be done to another row";
 }
 
 TEST_F(FiltersTest, AnotherUsersHighlightOfTheSameMomentStays)

@@ -289,7 +289,7 @@ void TfrmKontrah::AfterHistoryChange()
 void TfrmKontrah::showAccounts()
 {
     if (Table->isEditing())
-        PostWithFieldCheck(*Table);
+        PostAndStay(*Table);
     if (Table->isEmpty())
         return ShowNoItems();
     static_cast<TfrmKontaBankowe *>(kept<TfrmKontaBankowe>())->ShowModalView();

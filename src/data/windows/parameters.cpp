@@ -175,7 +175,7 @@ void TParametryF::tableMessage(QzTable &table, TableMessage message)
     TLPRForm::tableMessage(table, message);
     if (message == TableMessage::AfterPost && std::exchange(m_inserting, false)
         && userAgrees("Czy uaktywnić nowy zestaw parametrów ?"))
-        module().ActivateSet(table["@I"].asInteger());
+        module().ActivateSet(table.lastPosted());
 }
 
 void TParametryF::GridPopupMenuPopup()

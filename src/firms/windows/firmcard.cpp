@@ -180,7 +180,7 @@ QWidget *TFirmF::makeVatPage()
 void TFirmF::openPlaces()
 {
     if (Table->state() == DatasetState::Insert) // places belong to a stored firm
-        PostWithFieldCheck(*Table);
+        PostAndStay(*Table);
     TfrmAdrMjPD(this).ShowModalView();
 }
 
@@ -205,7 +205,7 @@ void TFirmF::toggleAccounts()
 {
     m_accounts = static_cast<FirmRowsForm *>(kept<TBankAccountsF>());
     if (!m_accounts->isVisible() && Table->state() == DatasetState::Insert) {
-        PostWithFieldCheck(*Table); // accounts belong to a stored firm; the typing goes on
+        PostAndStay(*Table); // accounts belong to a stored firm; the typing goes on
         EditOrInsert();
     }
     m_accounts->Toggle(*this, holding(m_accountsBtn));
@@ -386,6 +386,8 @@ void TFirmF::askAboutNumbering()
 
 void EditCurrentFirm()
 {
-    if (WindowRegistry::instance().open("actFirmy"))
-        static_cast<TFirmF &>(*kept<TFirmF>()).EditOrInsert();
+    if (!WindowRegistry::instance().open("actFirmy"))
+        return;
+    DM().LocateCurrentFirm(); // it may have stood open on another one
+    static_cast<TFirmF &>(*kept<TFirmF>()).EditOrInsert();
 }

@@ -171,6 +171,9 @@ void DeclarationsWindow::checkOrder()
     std::vector<DeclarationState> year;
     {
         const PositionKept kept(*Table);
+        const bool onlySome = Table->HighlightedOnly();
+        Table->SetHighlightedOnly(false);
+        const auto asBefore = qScopeGuard([&] { guarded([&] { Table->SetHighlightedOnly(onlySome); }); });
         for (Table->first(); !Table->eof(); Table->next()) {
             year.push_back({(*Table)["Miesiac"].asInteger(), isQuarterly(), (*Table)["Closed"].asBoolean()});
             if (year.back().closed || hasAmounts())

@@ -158,8 +158,9 @@ void MasterForm::tableMessage(QzTable &table, TableMessage message)
         if (!closeRecords())
             table.Veto();
     } else if (message == TableMessage::AfterCancel || message == TableMessage::AfterPost) {
+        const bool isHidden = message == TableMessage::AfterPost && table["@I"].asInteger() != table.lastPosted();
         for (Records *records : std::exchange(m_closed, {}))
-            if (!table.isEmpty() && records->refusal().isEmpty())
+            if (!table.isEmpty() && !isHidden && records->refusal().isEmpty())
                 open(*records);
     } else if (message == TableMessage::AfterDelete && table.isEmpty())
         closeRecords();

@@ -361,8 +361,10 @@ void TLForm::showCloseButton()
 
 void TLForm::ZamknijBtnClick()
 {
-    if (m_choosing && Table->isEditing())
+    if (m_choosing && Table->isEditing()) {
         PostWithFieldCheck(*Table);
+        return endChoice(Table->lastPosted());
+    }
     if (m_choosing && !m_chosen)
         RememberCurrentId();
     close();

@@ -306,6 +306,8 @@ void TLPRForm::tableMessage(QzTable &table, TableMessage message)
         return;
     if (!m_newRow.first.isEmpty())
         addOnlyRow(message);
+    else if (message == TableMessage::AfterPost && Choosing() && table["@I"].asInteger() != table.lastPosted())
+        endChoiceLater(table.lastPosted()); // the list hides it, and Enter would choose another one
     switch (message) {
     case TableMessage::BeforeInsert:
         m_began.start();
@@ -348,15 +350,20 @@ void TLPRForm::addOnlyRow(TableMessage message)
     if (message == TableMessage::NewRecord) {
         (*Table)[m_newRow.first] = m_newRow.second;
     } else if (message == TableMessage::AfterPost || message == TableMessage::AfterCancel) {
-        const int id = message == TableMessage::AfterPost ? Table->lastPosted() : 0;
-        QMetaObject::invokeMethod( // when the table is done with the row
-            this,
-            [=, this] {
-                if (Choosing())
-                    guarded([=, this] { endChoice(id); });
-            },
-            Qt::QueuedConnection);
+        endChoiceLater(message == TableMessage::AfterPost ? Table->lastPosted() : 0);
     }
+}
+
+/// When the table is done with the row.
+void TLPRForm::endChoiceLater(int id)
+{
+    QMetaObject::invokeMethod(
+        this,
+        [=, this] {
+            if (Choosing())
+                guarded([=, this] { endChoice(id); });
+        },
+        Qt::QueuedConnection);
 }
 
 void TLPRForm::returnToPage()

@@ -112,6 +112,7 @@ private:
     void placeEntry(); ///< puts list and entry on the page that shows
     void returnToPage();
     void addOnlyRow(TableMessage message); ///< of `ChooseNew`
+    void endChoiceLater(int id);
     void viewEntry();
     bool leaveGrid(DataGrid &grid, bool back, QWidget *previous, QWidget *next);
     void showVersion(bool older);

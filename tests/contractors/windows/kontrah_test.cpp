@@ -180,6 +180,25 @@ TEST_F(ContractorsWindow, ANewOneIsPickedWhileTheWindowStandsOpen)
     EXPECT_FALSE(window.isModal());
 }
 
+/// As a group's condition does, or another order of the list.
+TEST_F(ContractorsWindow, OneThatTheListHidesOnceHeIsStoredIsPickedAllTheSame)
+{
+    const auto pick = [this](int key, const std::function<void(TfrmKontrah &)> &finish) {
+        contractors.setFilterLayer("group", "[Skrot]<>'Żółw'");
+        inDialog<TfrmKontrah>([&](TfrmKontrah &choice) {
+            QApplication::processEvents();
+            contractors["Skrot"] = "Żółw";
+            finish(choice);
+        });
+        const int chosen = window.Choose(key, contractors["@I"].asInteger());
+        EXPECT_EQ(database().value(R"(SELECT "Skrot" FROM firm."KONTRAH" WHERE "@I"=?1)", {chosen}), "Żółw");
+        database().exec(R"(UPDATE firm."KONTRAH" SET "Skrot"='Inny '||"@I" WHERE "@I"=?1)", {chosen});
+    };
+    pick(Qt::Key_Insert, [](TfrmKontrah &) { press(Qt::Key_PageDown); });
+    pick(Qt::Key_Insert, [](TfrmKontrah &choice) { click(choice, "Wybierz"); });
+    pick(Qt::Key_F6, [](TfrmKontrah &choice) { click(choice, "Wybierz"); });
+}
+
 TEST_F(ContractorsWindow, OneInUseStays)
 {
     contractors.Locate("@I", {database().value(R"(SELECT min("@IKontrah") FROM firm."KSIEGA")")});

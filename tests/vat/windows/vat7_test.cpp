@@ -490,3 +490,17 @@ TEST_F(VatWindows, AFormerVatPayerStillDeclaresHisTime)
     EXPECT_EQ(offered(QDate(2014, 8, 1), QDate(2014, 8, 31)), "");
     EXPECT_EQ(offered(QDate(2014, 1, 1), QDate(2014, 12, 31)), "VAT-7 VAT-12") << "part of the year";
 }
+
+TEST_F(VatWindows, AMonthWaitsForThoseThatTheListHides)
+{
+    add(EntryKind::Purchase, QDate(2014, 2, 10), 300);
+    const auto open = showJanuary();
+    QzTable &rows = *open->Table;
+    rows.next();
+    rows.ToggleHighlight();
+    open->ShowHighlightedOnly(true);
+    ASSERT_EQ(rows.recordCount(), 1);
+    EXPECT_THROW(open->ToggleClosed(), Error);
+    EXPECT_EQ(rows.recordCount(), 1);
+    EXPECT_EQ(stored(R"(SELECT "Closed" FROM firm."VAT7" ORDER BY "Miesiac")"), "-\n-\n-");
+}
