@@ -13,6 +13,7 @@
 #include "core/sharedfiles.h"
 #include "core/typedrows.h"
 #include "data/listfile.h"
+#include "engine/server/serverupkeep.h"
 #include <QFileInfo>
 
 static void initLists()
@@ -240,12 +241,16 @@ Source officeSource(const QStringList &tables)
     return source;
 }
 
+/// Where that can't be written, they are taken again the next time: nobody stays outside for it.
 void noteTaken(const QList<Source> &sources)
 {
-    programIni().update([&](IniFile &ini) {
-        for (const Source &source : sources)
-            ini.write(TakenLists, source.name, source.made);
-    });
+    try {
+        programIni().update([&](IniFile &ini) {
+            for (const Source &source : sources)
+                ini.write(TakenLists, source.name, source.made);
+        });
+    } catch (const Error &) {
+    }
 }
 
 struct DueList {
@@ -273,7 +278,7 @@ QList<DueList> dueLists()
 void FillDictionaries()
 {
     const QList<DueList> due = dueLists();
-    if (due.isEmpty())
+    if (due.isEmpty() || !mayWrite(database(), database().installationFolder()))
         return;
     initLists();
     QList<Source> taken;

@@ -48,8 +48,8 @@ int freeFirmNumber(int first)
                       UNION SELECT "@IFirma" FROM bin."POZPIT5A" UNION SELECT "@IFirma" FROM bin."POZPIT28"
                       UNION SELECT "@IFirma" FROM bin."PRZYCH" UNION SELECT "@IFirma" FROM bin."BANKACC"
                       UNION SELECT "@IFirma" FROM bin."VATTYPE" UNION SELECT "@IFirma" FROM bin."ADRMPD")
-                  SELECT min(k) FROM (SELECT ?1 AS k UNION ALL SELECT k+1 FROM used WHERE k>=?1 AND k<99999999) AS follows
-                  WHERE k NOT IN (SELECT k FROM used WHERE k IS NOT NULL))",
+                  SELECT min(k) FROM (SELECT ?1 AS k UNION SELECT k+1 FROM used WHERE k>=?1 AND k<99999999
+                                      EXCEPT SELECT k FROM used) AS free)",
                {first})
         .toInt();
 }

@@ -192,7 +192,8 @@ SECURITY DEFINER SET search_path = pg_catalog, pg_temp AS $$
          WHERE datname = current_database() AND backend_type = 'client backend' AND pid <> pg_backend_pid()
            AND (usename IS NULL OR starts_with(usename, current_database() || '/'))
            AND (writes OR has_table OR is_awaited
-                OR pg_notification_queue_usage() > 0.5)) -- he hears no notices, and soon nobody can store any more
+                -- He hears no notices, and soon nobody can store any more.
+                OR pg_notification_queue_usage() > 0.5 AND (state <> 'idle' OR wait_event = 'ClientWrite')))
     SELECT substr(usename, length(current_database()) + 2) FROM holders
      WHERE NOT has_to_go OR pg_terminate_backend(pid, 5000) IS NOT NULL
      ORDER BY is_awaited DESC, has_to_go DESC, xact_start LIMIT 1 $$;
@@ -419,8 +420,10 @@ BEGIN
     DROP POLICY IF EXISTS own_file ON bin.lidvar_files;
     DROP POLICY IF EXISTS open_firm ON bin.lidvar_files;
     CREATE POLICY all_see ON bin.lidvar_files FOR SELECT USING (true);
+    -- Archives ask for it by its name. All programs read the settings, and administrators still find room there.
     CREATE POLICY own_file ON bin.lidvar_files USING (lidvar.owns_file(key))
-        WITH CHECK (lidvar.owns_file(key) AND lower(name COLLATE lidvar.polish) = key); -- archives ask for it by its name
+        WITH CHECK (lidvar.owns_file(key) AND lower(name COLLATE lidvar.polish) = key
+                    AND (key !~ '^(program|dane[.][0-9]+)[.]ini$' OR octet_length(contents) <= 1000000));
     -- Its settings, what was sought in one, whether its books agreed, and what its colleagues' logs say of it.
     CREATE POLICY open_firm ON bin.lidvar_files AS RESTRICTIVE
         USING (CASE WHEN key ~ '^(dane[.]|spojnosc-)[0-9]'

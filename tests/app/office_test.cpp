@@ -13,6 +13,7 @@
 #include "engine/server/serverconnection.h"
 #include "engine/server/serverlogins.h"
 #include "engine/store.h"
+#include "engine/timelimit.h"
 #include "firms/firmfiles.h"
 #include "ledger/dtmksiega.h"
 #include "maintenance/archiving.h"
@@ -480,6 +481,41 @@ TEST_F(OfficeProgram, AnAdministratorComesInWhoeverKeepsOthersOut)
         EXPECT_EQ(HasDatabaseFailed(), fails);
         EXPECT_EQ(session().user().name, fails ? "" : "ADMIN");
         EXPECT_EQ(rights(), before);
+        EXPECT_TRUE(window->close());
+    }
+}
+
+/// Each may change general data: all settings are gone, and there is no room for new ones; and rows name firms that
+/// nobody has.
+TEST_F(OfficeProgram, WhoFillsTheGeneralDataKeepsNobodyOut)
+{
+    startWithAnna();
+    EXPECT_TRUE(window->close());
+    user.take();
+    workOnServerAs(socket, "ANNA");
+    {
+        ServerConnection anna(*ServerAddress::fromRoot(socket), serverLogon());
+        anna.run("UPDATE bin.lidvar_files SET contents=convert_to(rpad('',1000000,'[a]\r\nb=1\r\n'),'UTF8')"
+                 " WHERE key='program.ini'");
+        anna.run(R"(INSERT INTO bin."POZPIT5"("@I","@IFirma") SELECT i,i FROM generate_series(3,500000) i)");
+    }
+    for (const auto &[name, password, writes] :
+         {std::tuple("ANNA", "WIOSNA 7", true), {"ANNA", "WIOSNA 7", false}, {"ADMIN", "PIERWSZE1", true}}) {
+        workOnServerAs(socket, "ADMIN");
+        {
+            Database there(socket);
+            limitLogin(there, "ANNA", writes, {}, writes);
+            there.exec(R"(ANALYZE bin."POZPIT5")"); // as the server does by itself
+        }
+        start(parseCommandLine({"/DB:" + root, QString("/U:") + name, QString("/H:") + password}));
+        ASSERT_FALSE(HasDatabaseFailed()) << name << writes << user.take().toStdString();
+        CloseAllWindows();
+        user.take();
+        {
+            const TimeLimit limit(database(), std::chrono::seconds(30)); // it took minutes
+            EXPECT_EQ(freeFirmNumber(), 2);
+            EXPECT_EQ(freeFirmNumber(3), 500'001);
+        }
         EXPECT_TRUE(window->close());
     }
 }
