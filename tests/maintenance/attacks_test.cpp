@@ -195,10 +195,12 @@ TEST_F(Attacks, OnAServerSpoilNoArchive)
     openFirmsTo(database(), 2, {2});
     limitLogin(database(), "ANNA", true, 2);
 
-    enter("ANNA");
+    // An earlier server let everybody write these.
     replaceSharedFile("\u00A0program.ini", "[Firma_1]\r\nKlucz=obcy");
     replaceSharedFile("Lidvar.db-journal", "x"); // which belongs to tables where names match in any case
     replaceSharedFile("FIRM.db", "x"); // as an earlier program called its table
+
+    enter("ANNA");
     EXPECT_EQ(dueArchives(),
               "Ostatnia archiwizacja danych odbyła się:\r\r- CIS: jeszcze się nie odbyła\r\rArchiwizować dane?");
     const QString file = disk.filePath("kopia.spx");
