@@ -115,7 +115,10 @@ void ServerFiles::hearOthers()
         if (notice.section(u' ', 0, 0).toInt() == m_line.process())
             continue;
         m_names.clear();
-        m_files.remove(notice.section(u' ', 1));
+        if (notice.isEmpty())
+            m_files.clear();
+        else
+            m_files.remove(notice.section(u' ', 1));
     }
 }
 

@@ -298,9 +298,12 @@ void ServerStore::hearOthers()
 {
     for (const QString &notice : m_line.notices()) {
         const QStringList words = notice.split(u'\n');
-        for (ServerFolder *folder : m_folders)
-            if (folder->serverSchema() == words.value(0))
+        for (ServerFolder *folder : m_folders) {
+            if (notice.isEmpty())
+                folder->forgetCommits();
+            if (notice.isEmpty() || folder->serverSchema() == words[0])
                 folder->hear(words.value(1).toLongLong());
+        }
     }
 }
 
