@@ -192,6 +192,12 @@ TEST_F(Banks, ReportsFollowThePatternInTheFolderOfTheirOwnFirm)
         accounts.post();
         EXPECT_EQ(database().value(R"(SELECT sum("DivideIntoUsers") FROM )" + reports).toInt(), divided);
     }
+    accounts.setFilterLayer("window", "[Nazwa]='Drugiej'"); // hides it once it is stored
+    accounts.edit();
+    accounts["Nazwa"] = "Inna";
+    accounts["Uklad"] = "#/$U/'RR";
+    accounts.post();
+    EXPECT_EQ(database().value(R"(SELECT sum("DivideIntoUsers") FROM )" + reports).toInt(), 1);
 }
 
 TEST_F(Banks, SystemsAreStoredByTheirCodes)
@@ -251,21 +257,4 @@ TEST_F(Banks, AnOwnAccountIsKnownByItsDigits)
     EXPECT_EQ(accounts["Konto"].asString(), nrb);
     EXPECT_FALSE(IsOwnBankAccount("12 3456")) << "and no account is one without digits";
     EXPECT_FALSE(IsOwnBankAccount(""));
-}
-
-/// As when it is no longer used.
-TEST_F(Banks, OneThatTheListHidesOnceItIsStoredChangesItsReports)
-{
-    const QString folder = db.folder() + "/DANE.2";
-    prepareFirmFolder(database(), folder);
-    firms.Locate("@I", {2});
-    add("Drugiej");
-    const QString reports = database().schema(folder) + R"(."KASA")";
-    storeUncounted("INSERT INTO " + reports + R"(("@I","@IBankAcc") VALUES(1,?1),(2,0))", {accounts["@I"].value()});
-    accounts.setFilterLayer("window", "[Nazwa]='Drugiej'");
-    accounts.edit();
-    accounts["Nazwa"] = "Inna";
-    accounts["Uklad"] = "#/$U/'RR";
-    accounts.post();
-    EXPECT_EQ(database().value(R"(SELECT sum("DivideIntoUsers") FROM )" + reports).toInt(), 1);
 }
