@@ -402,24 +402,29 @@ void QzTable::ReleaseAbandonedRows()
     };
     if (heldRows().isEmpty())
         return;
+    constexpr int mostReleased = 1000; // nobody types so many, and each is compared with each
+    int released = 0;
     NeverStored lost(folder);
     Transaction together(db, folder); // nobody can store such a row meanwhile
     for (const QVariantList &row : heldRows()) {
         const QString holder = row[0].toString();
         const int id = row[1].toInt();
-        if (isTyped(db, folder, holder, id))
+        if (released > mostReleased || isTyped(db, folder, holder, id))
             continue;
         DataModules::forEachTable([&](const QzTable &held) {
             if (!held.m_q->release || held.tableName() != row[2].toString() || held.m_q->owner->tableName() != holder)
                 return;
+            const auto documents =
+                listOf<QString>(db,
+                                R"(SELECT "Nr_faktury" FROM )" + held.SqlName() + " WHERE "
+                                    + quotedName(held.m_q->ownerField) + R"(=?1 ORDER BY "@I" LIMIT 1001)",
+                                {id});
             if (!hasRows(db, db.schema(folder) + '.' + quotedName(holder) + R"( WHERE "@I"=?1)", {id}))
-                for (const auto &[document] :
-                     rowsOf<QString>(db,
-                                     R"(SELECT "Nr_faktury" FROM )" + held.SqlName() + " WHERE "
-                                         + quotedName(held.m_q->ownerField) + R"(=?1 ORDER BY "@I")",
-                                     {id}))
+                for (const QString &document : documents)
                     lost.note(holder, id, {document});
-            held.m_q->release(id);
+            if (documents.size() <= mostReleased)
+                held.m_q->release(id);
+            released += int(documents.size());
             db.exec("DELETE FROM " + typedList(db, folder) + " WHERE master=?1 AND id=?2 AND detail=?3", row);
         });
     }

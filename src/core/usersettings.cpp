@@ -113,10 +113,12 @@ void ApplyUserSettings(const User &user)
     userIni(2) = sharedIni("user" + number + "_2.ini");
     queryIni() = sharedIni("userQ" + number + ".ini");
     shortenLayoutKeys(userIni(1));
-    for (const char *screen : {"800x600", "800B600", "1024x768", "1024B768"}) { // the layouts that new users start with
-        IniStore usual = sharedIni(QString(screen) + ".ini");
-        shortenLayoutKeys(usual);
-    }
+    if (!isDatabaseOnServer()) // there they came from a folder, and everybody may write them
+        for (const char *screen :
+             {"800x600", "800B600", "1024x768", "1024B768"}) { // the layouts that new users start with
+            IniStore usual = sharedIni(QString(screen) + ".ini");
+            shortenLayoutKeys(usual);
+        }
     takeOverTempFolder();
     ReadSoundSettings();
     writeMklFontTags();

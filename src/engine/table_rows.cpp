@@ -415,7 +415,7 @@ std::vector<int> Table::Private::placesOf(std::vector<int> keys) const
 /// at 214,748 zł.
 static QString exactSumOf(const Field &number)
 {
-    return QStringLiteral("sum(CAST(round(%1*%2) AS BIGINT))").arg(quotedName(number.name())).arg(Currency::scale);
+    return QStringLiteral("sum(CAST(round(%1*%2.0) AS BIGINT))").arg(quotedName(number.name())).arg(Currency::scale);
 }
 
 QList<Currency> Table::columnSums(const QList<const Field *> &numbers, const QString &preferred) const

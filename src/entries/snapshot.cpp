@@ -110,6 +110,8 @@ static QByteArray toBytes(const DetailsBefore &before)
 
 DetailsBefore notedBefore(int entry)
 {
+    if (database().value(R"(SELECT count(*) FROM firm."KSIEGPOZ" WHERE "@IKsiega"=?1)", {entry}).toInt() > 2000)
+        throw Error(ErrorKind::InvalidValue, "Dokument ma za dużo pozycji"); // nobody types so many
     const QByteArray bytes = readKeptBytes("firm.lidvar_corrected WHERE entry=?1", entry);
     QDataStream in(bytes);
     in.setVersion(streamVersion);

@@ -99,7 +99,8 @@ TEST_F(TableTest, ShowsAmountsThatAreTooLargeAsTheNearestOnes)
         entries.post();
         entries.next();
     }
-    EXPECT_EQ(entries.columnSums({&entries["Przychod"]}), QList{900000.21_zl});
+    db->exec(R"(UPDATE firm."KSIEGA" SET "DniZwloki"=300000)");
+    EXPECT_EQ(entries.columnSums({&entries["Przychod"], &entries["DniZwloki"]}), (QList{900000.21_zl, 900000_zl}));
     db->exec(R"(UPDATE firm."KSIEGA" SET "Przychod"=900000000000000)");
     EXPECT_THROW(entries.columnSums({&entries["Przychod"]}), Error);
 }
