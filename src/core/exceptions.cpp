@@ -6,6 +6,7 @@
 #include "core/opendatabase.h"
 #include "core/program.h"
 #include "core/sessionlog.h"
+#include "core/sharedfiles.h"
 #include "engine/server/serverupkeep.h"
 #include <QCoreApplication>
 #include <QStringList>
@@ -242,6 +243,12 @@ bool wouldFailAgain(const Error &error)
     constexpr ErrorKind refusals[]{General,        KeyViolation, FieldRequired, InvalidDate,
                                    InvalidInteger, InvalidFloat, InvalidValue,  TypeMismatch};
     return std::ranges::find(refusals, error.kind) != std::end(refusals);
+}
+
+bool opensAllTheSame(const Error &error)
+{
+    using enum ErrorKind;
+    return isDatabaseOnServer() && error.kind != Aborted && error.kind != FileError && error.kind != NewerSchema;
 }
 
 void HandleException(const std::exception &exception)

@@ -22,9 +22,13 @@ Translation translateError(const Error &error, const std::function<QString(const
 /// What happened, in the same words, for the inside of a longer message.
 QString reasonOf(const Error &error);
 
-/// The data themselves refuse what was tried, now and at the next start. Another user, a full disk or a broken line may be
-/// out of the way then.
+/// The data themselves refuse what was tried, now and at the next start. Another user, a full disk or a broken line may
+/// be out of the way then.
 bool wouldFailAgain(const Error &error);
+
+/// What can't be brought up to date on a server doesn't keep its users out: the next start tries it again. Anybody may
+/// have filled the row that refuses, or holds it.
+bool opensAllTheSame(const Error &error);
 
 /// The program's one answer to errors that nobody caught: translates, writes the session log and shows the text. Ends
 /// with `AbortError` when the callers must not go on, and asks the program to close after a fatal error. Silent aborts

@@ -7,3 +7,6 @@
 ///
 ///     tblKasa.on.beforeOpen += repair(tblKasa, settleOldCashBooks);
 std::function<void()> repair(const QzTable &table, std::function<void()> work);
+
+/// What the user of the table with that title is told when something there refuses it.
+QString notMended(const QString &title, const Error &error);

@@ -8,6 +8,7 @@
 #include "core/exceptions.h"
 #include "core/messages.h"
 #include "core/opendatabase.h"
+#include "core/repair.h"
 #include "core/session.h"
 #include "core/settings.h"
 #include "core/sharedfiles.h"
@@ -282,6 +283,7 @@ void FillDictionaries()
         return;
     initLists();
     QList<Source> taken;
+    QStringList refused;
     Transaction together(database(), database().installationFolder());
     for (const DueList &list : due)
         try {
@@ -290,11 +292,15 @@ void FillDictionaries()
             whole.commit();
             taken << list.source;
         } catch (const Error &error) {
-            if (error.kind != ErrorKind::General)
+            if (error.kind != ErrorKind::General && !opensAllTheSame(error))
                 throw;
-            ErrorMsg(reasonOf(error)); // the books open without that list too
+            refused << (error.kind == ErrorKind::General
+                            ? reasonOf(error)
+                            : notMended(Catalogue::instance().find(list.dictionary.table)->label, error));
         }
     together.commit();
+    for (const QString &reason : refused) // the books open without those lists too
+        ErrorMsg(reason);
     noteTaken(taken);
 }
 

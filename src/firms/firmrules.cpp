@@ -46,7 +46,27 @@ void updateFirmsOfOffice(int office)
     QStringList changes;
     for (const auto &[source, copy] : officeColumns())
         changes << QString(R"("%2"=(SELECT o."%1" FROM bin."FIRM" o WHERE o."@I"=?1))").arg(source, copy);
-    database().exec(R"(UPDATE bin."FIRM" SET )" + changes.join(',') + R"( WHERE "@BIFirma"=?1)", {office});
+    const auto update = [&](const QString &condition, const QVariantList &values) {
+        Transaction whole(database(), database().installationFolder());
+        database().exec(R"(UPDATE bin."FIRM" SET )" + changes.join(',') + " WHERE " + condition, values);
+        whole.commit();
+    };
+    try {
+        return update(R"("@BIFirma"=?1)", {office});
+    } catch (const Error &error) {
+        if (!wouldFailAgain(error))
+            throw;
+    }
+    for (const auto &[firm, name] :
+         rowsOf<int, QString>(R"(SELECT "@I","Nazwa" FROM bin."FIRM" WHERE "@BIFirma"=?1)", {office}))
+        try {
+            update(R"("@I"=?2)", {office, firm});
+        } catch (const Error &error) { // one card keeps nobody from storing another
+            if (!wouldFailAgain(error))
+                throw;
+            WarningMsg("W firmie " + name + " nie udało się zmienić danych biura rachunkowego:\r\n\r\n"
+                       + reasonOf(error));
+        }
 }
 
 void checkOpeningNumbers(const QzTable &firm)
@@ -203,10 +223,8 @@ TdtmFirms::TdtmFirms() : DataModule("dtmFirms")
 void TdtmFirms::bindFirm()
 {
     QzTable &firm = DM().FirmT;
-    firm.on.afterOpen += repair(firm, [] {
-        mendFullNames();
-        setPitTransferDefaults();
-    });
+    firm.on.afterOpen += repair(firm, mendFullNames);
+    firm.on.afterOpen += repair(firm, setPitTransferDefaults);
     firm.on.afterOpen += [this] { bindFirmFields(); };
     if (firm.active())
         bindFirmFields();

@@ -4,6 +4,7 @@
 #include "base/files.h"
 #include "base/folders.h"
 #include "base/formats.h"
+#include "core/exceptions.h"
 #include "core/layoutpictures.h"
 #include "core/opendatabase.h"
 #include "core/progress.h"
@@ -211,8 +212,10 @@ void stamp(const Archiving &order)
         else if (part.firm == 0)
             ProgIniWriteString(u"Ogólne", u"Ostatnia archiwizacja BIN", now.toString("dd-MM-yyyy HH:mm:ss"));
         else if (mayWrite(database(), database().installationFolder()))
-            database().exec(R"(UPDATE bin."FIRM" SET "LastArchiveDate"=?1,"LastArchiveTime"=?2 WHERE "@I"=?3)",
-                            {now.date(), now.time(), part.firm});
+            showErrors([&] { // the archive stands, whatever becomes of this
+                database().exec(R"(UPDATE bin."FIRM" SET "LastArchiveDate"=?1,"LastArchiveTime"=?2 WHERE "@I"=?3)",
+                                {now.date(), now.time(), part.firm});
+            });
 }
 
 } // namespace

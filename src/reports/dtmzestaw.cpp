@@ -1,11 +1,14 @@
 #include "reports/dtmzestaw.h"
 
+#include "core/leftundone.h"
 #include "core/messages.h"
 #include "core/repair.h"
 #include "core/session.h"
 #include "core/settings.h"
+#include "core/typedrows.h"
 #include "reports/definition.h"
 #include "reports/richtext.h"
+#include <QDeadlineTimer>
 #include <QRegularExpression>
 
 /// Those whose statements are for VAT payers or for the others, not for both.
@@ -29,10 +32,8 @@ TdtmZestaw::TdtmZestaw() : DataModule("dtmZestaw"), m_table(DM().ZestawT)
         if (m_table["@ReadOnly"].asBoolean())
             throw Error("Tego zestawienia nie można zmienić ani usunąć. Można poprawić jego kopię.");
     };
-    m_table.on.afterOpen += repair(m_table, [this] {
-        markStatementsForVatPayers();
-        makeHeadingsPlain();
-    });
+    m_table.on.afterOpen += repair(m_table, [this] { markStatementsForVatPayers(); });
+    m_table.on.afterOpen += repair(m_table, [this] { makeHeadingsPlain(); });
     m_table.on.newRecord += [this] { newStatement(); };
     m_table.on.beforeEdit += m_table.on.beforeDelete += refuseBuiltIn;
     m_table.on.beforePost += [this] { checkStatement(); };
@@ -76,17 +77,25 @@ void TdtmZestaw::markStatementsForVatPayers()
 /// Earlier versions stored them with their fonts.
 void TdtmZestaw::makeHeadingsPlain()
 {
-    const QList<QVariantList> rich = database().select(
-        R"(SELECT "@I","Nagłówek","Stopka" FROM bin."ZESTAW" WHERE ?1 IN (substr("Nagłówek",1,5),substr("Stopka",1,5)))",
-        {QByteArray("{\\rtf")});
-    const auto plain = [](const QVariant &heading) {
-        const QByteArray text = withoutFonts(heading.toByteArray());
+    const QByteArray rich("{\\rtf");
+    const QDeadlineTimer enough(longestMending);
+    const auto plain = [](const QByteArray &heading) {
+        const QByteArray text = withoutFonts(heading);
         return text.isEmpty() ? QVariant() : text;
     };
-    for (const QVariantList &row : rich)
-        database().exec(R"(UPDATE bin."ZESTAW" SET "Nagłówek"=?2,"Stopka"=?3 WHERE "@I"=?1)",
-                        {row[0], plain(row[1]), plain(row[2])});
-    if (!rich.isEmpty())
+    const QList<int> statements = listOf<int>(
+        R"(SELECT "@I" FROM bin."ZESTAW" WHERE ?1 IN (substr("Nagłówek",1,5),substr("Stopka",1,5))
+           AND coalesce(length("Nagłówek"),0)+coalesce(length("Stopka"),0)<1000000)",
+        {rich});
+    for (const int statement : statements) {
+        if (enough.hasExpired())
+            break;
+        for (const auto &[header, footer] : rowsOf<QByteArray, QByteArray>(
+                 R"(SELECT "Nagłówek","Stopka" FROM bin."ZESTAW" WHERE "@I"=?1)", {statement}))
+            database().exec(R"(UPDATE bin."ZESTAW" SET "Nagłówek"=?2,"Stopka"=?3 WHERE "@I"=?1)",
+                            {statement, plain(header), plain(footer)});
+    }
+    if (!statements.isEmpty())
         m_table.refresh();
 }
 

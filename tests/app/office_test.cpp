@@ -520,6 +520,61 @@ TEST_F(OfficeProgram, WhoFillsTheGeneralDataKeepsNobodyOut)
     }
 }
 
+/// By another tool: what the program changes in them when it opens has no room there.
+TEST_F(OfficeProgram, RowsThatRefuseToBeMendedKeepNobodyOut)
+{
+    startWithAnna();
+    const int firm = session().firm().number;
+    database().exec(
+        R"(INSERT INTO bin."FIRM"("@I","Nazwa","Katalog") VALUES(77,'DĄB','DANE.77'),(78,'SOSNA','DANE.78'))");
+    EXPECT_TRUE(ChangeFirm(78));
+    EXPECT_TRUE(ChangeFirm(77));
+    EXPECT_TRUE(window->close());
+    hasSharedFile({}); // the next program reads all settings
+    user.take();
+    workOnServerAs(socket, "ANNA");
+    {
+        ServerConnection anna(*ServerAddress::fromRoot(socket), serverLogon());
+        anna.run(R"(INSERT INTO bin."ZESTAW"("@I","Nagłówek") SELECT 900000+i,
+                    convert_to('{\rtf ','UTF8')||decode(repeat('80',CASE i WHEN 1 THEN 999000 ELSE 9000000 END),'hex')
+                    FROM generate_series(1,5) i)");
+        anna.run(R"(UPDATE bin."PARAM" SET "Do"=NULL,"@PS"=repeat('x',999988) WHERE "Od"='2008-01-01')");
+        anna.run("UPDATE bin.lidvar_files SET contents='' WHERE key='program.ini'");
+        anna.run(R"(UPDATE bin."FIRM" SET "@BIFirma"=)" + QString::number(firm) + R"( WHERE "@I" IN (77,78))");
+        anna.run(
+            R"(UPDATE bin."FIRM" SET "Logo"=convert_to('<svg xmlns="http://www.w3.org/2000/svg" width="9" height="9">
+                    <path id="a" d="M0 0'||repeat('L9 9L0 9',30000)||'"/>'||repeat('<use href="#a"/>',100000)||'</svg>','UTF8')
+                    WHERE "@I"=77)");
+        anna.run(R"(DO $$ BEGIN
+                      FOR size IN REVERSE 100000..99000 LOOP
+                        BEGIN
+                          UPDATE bin."FIRM" SET "NazwaPelna"=E'\r\r'||repeat(E'a\r',450000)||repeat('x',size) WHERE "@I"=77;
+                          RETURN;
+                        EXCEPTION WHEN check_violation THEN
+                        END;
+                      END LOOP;
+                    END $$)");
+    }
+    start(parseCommandLine({"/DB:" + root, "/U:ADMIN", "/H:PIERWSZE1"}));
+    ASSERT_FALSE(HasDatabaseFailed()) << user.take().toStdString();
+    EXPECT_EQ(session().firm().number, 77);
+    EXPECT_THAT(user.take().toStdString(), testing::HasSubstr("w tabeli PARAMETRY"));
+    EXPECT_TRUE(ChangeFirm(firm));
+    EXPECT_THAT(user.take().toStdString(), testing::HasSubstr("w tabeli FIRMY"));
+    QzTable &firms = DM().FirmT;
+    firms.BeforePostConfirmation = false;
+    ASSERT_TRUE(firms.Locate("@I", {firm}));
+    firms.edit();
+    firms["Miejscowosc"] = "ŁÓDŹ";
+    firms.post();
+    EXPECT_THAT(user.take().toStdString(), testing::HasSubstr("W firmie DĄB nie udało się zmienić"));
+    Archiving{home.filePath("wszystko.spx"), {{0, {}}, {77, "DĄB"}, {78, "SOSNA"}}}.run();
+    EXPECT_THAT(user.take().toStdString(), testing::HasSubstr("jest zbyt duża"));
+    EXPECT_EQ(database().value(R"(SELECT count("LastArchiveDate") FROM bin."FIRM" WHERE "@I"=78)"), 1);
+    EXPECT_EQ(database().value(R"(SELECT "B Miejscowosc" FROM bin."FIRM" WHERE "@I"=78)"), "ŁÓDŹ");
+    EXPECT_TRUE(window->close());
+}
+
 /// She has a session open that nobody can end from the list of users, and keeps others from changing her row.
 TEST_F(OfficeProgram, AnAdministratorDeletesWhoeverHoldsOn)
 {

@@ -4,8 +4,10 @@
 #include "ui/controls/dbcontrol.h"
 #include "ui/controls/desktopcolours.h"
 #include <QApplication>
+#include <QBuffer>
 #include <QComboBox>
 #include <QElapsedTimer>
+#include <QImageReader>
 #include <QKeyEvent>
 #include <QLabel>
 #include <QLineEdit>
@@ -253,6 +255,15 @@ void chooseFirstEntry()
     QKeyEvent down(QEvent::KeyPress, Qt::Key_Down, Qt::NoModifier);
     if (auto *menu = qobject_cast<QMenu *>(QApplication::activePopupWidget()))
         QApplication::sendEvent(menu, &down);
+}
+
+QPixmap StoredPicture(const QByteArray &bytes)
+{
+    QBuffer buffer;
+    buffer.setData(bytes);
+    QImageReader reader(&buffer);
+    const bool isOfDots = QByteArrayList{"png", "bmp", "jpeg", "gif"}.contains(reader.format());
+    return isOfDots ? QPixmap::fromImageReader(&reader) : QPixmap();
 }
 
 void FitImageToBox(QLabel &control, const QPixmap &picture, int maxWidth, int maxHeight)

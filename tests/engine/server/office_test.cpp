@@ -684,6 +684,30 @@ TEST_F(OfficeServer, WhoIsRemovedComesBackNoMore)
               0);
 }
 
+/// The server keeps a login that owns something in any of its databases.
+TEST_F(OfficeServer, WhoIsRemovedComesBackNoMoreThoughHeMadeSomethingElsewhere)
+{
+    const QString database = root.section('/', -1);
+    const auto comesIn = [&](const char *where) {
+        PGconn *line = PQconnectdb(QString("host=%1 port=%2 dbname=%3 user=%4/ANNA")
+                                       .arg(TestServer::instance().folder)
+                                       .arg(TestServer::instance().port)
+                                       .arg(where, database)
+                                       .toUtf8()
+                                       .constData());
+        const auto end = qScopeGuard([&] { PQfinish(line); });
+        PQclear(PQexec(line, "SELECT lo_create(0)"));
+        return PQstatus(line) == CONNECTION_OK;
+    };
+    ASSERT_TRUE(comesIn("postgres"));
+    as("ADMIN");
+    Database admin(root);
+    removeLogin(admin, "ANNA");
+    EXPECT_FALSE(comesIn("postgres"));
+    keepLogin(admin, "ANNA", false, "WIOSNA 7");
+    EXPECT_TRUE(comesIn("postgres"));
+}
+
 TEST_F(OfficeServer, WhoIsRemovedHoldsUpNobody)
 {
     as("ANNA");
