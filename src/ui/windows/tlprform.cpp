@@ -306,8 +306,9 @@ void TLPRForm::tableMessage(QzTable &table, TableMessage message)
         return;
     if (!m_newRow.first.isEmpty())
         addOnlyRow(message);
-    else if (message == TableMessage::AfterPost && Choosing() && table["@I"].asInteger() != table.lastPosted())
-        endChoiceLater(table.lastPosted()); // the list hides it, and Enter would choose another one
+    else if (message == TableMessage::AfterPost && Choosing() && m_began.isValid()
+             && table["@I"].asInteger() != table.lastPosted())
+        endChoiceLater(table.lastPosted()); // the list hides the new one, and Enter would choose another
     switch (message) {
     case TableMessage::BeforeInsert:
         m_began.start();
@@ -323,6 +324,7 @@ void TLPRForm::tableMessage(QzTable &table, TableMessage message)
             MySetFocus();
         break;
     case TableMessage::AfterEdit:
+        m_began.invalidate();
         m_returnPage = MainPage->currentWidget();
         break;
     case TableMessage::AfterPost:

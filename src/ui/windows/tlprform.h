@@ -130,7 +130,7 @@ private:
     QRect m_listBounds; ///< of the window, while it is maximised or shows another page
     QPoint m_entryPlace; ///< where the window was put for the entry
     QPoint m_normalPlace; ///< of the window without its frame, while it is maximised
-    QElapsedTimer m_began; ///< the new row, for the title in diagnostics mode
+    QElapsedTimer m_began; ///< the row that is typed or was typed last, if it is new
 };
 
 /// Gives a combo the texts of a field of every row and selects one.

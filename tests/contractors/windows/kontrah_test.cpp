@@ -197,6 +197,19 @@ TEST_F(ContractorsWindow, OneThatTheListHidesOnceHeIsStoredIsPickedAllTheSame)
     pick(Qt::Key_Insert, [](TfrmKontrah &) { press(Qt::Key_PageDown); });
     pick(Qt::Key_Insert, [](TfrmKontrah &choice) { click(choice, "Wybierz"); });
     pick(Qt::Key_F6, [](TfrmKontrah &choice) { click(choice, "Wybierz"); });
+
+    // Who only corrects one goes on choosing.
+    const int present = contractors["@I"].asInteger();
+    inDialog<TfrmKontrah>([&](TfrmKontrah &choice) {
+        QApplication::processEvents();
+        contractors["Skrot"] = "Żółw";
+        press(Qt::Key_PageDown);
+        QApplication::processEvents();
+        EXPECT_TRUE(choice.isVisible());
+        EXPECT_NE(contractors["@I"].asInteger(), present);
+        choice.close();
+    });
+    EXPECT_EQ(window.Choose(Qt::Key_F6, present), present);
 }
 
 TEST_F(ContractorsWindow, OneInUseStays)
