@@ -389,16 +389,16 @@ void QzTable::ReleaseAbandonedRows()
 {
     Database &db = ::database();
     const QString folder = db.firmFolder();
-    QStringList held;
+    QStringList releasing;
     DataModules::forEachTable([&](const QzTable &table) {
         if (table.m_q->release)
-            held << "(master='" + table.m_q->owner->tableName() + "' AND detail='" + table.tableName() + "')";
+            releasing << "(master='" + table.m_q->owner->tableName() + "' AND detail='" + table.tableName() + "')";
     });
-    if (folder.isEmpty() || held.isEmpty())
+    if (folder.isEmpty() || releasing.isEmpty())
         return;
     const auto heldRows = [&] { // each takes some milliseconds
         return db.select("SELECT master,id,detail FROM " + typedList(db, folder) + " WHERE field IS NULL AND ("
-                         + held.join(" OR ") + ") LIMIT 50");
+                         + releasing.join(" OR ") + ") LIMIT 50");
     };
     if (heldRows().isEmpty())
         return;
@@ -414,11 +414,11 @@ void QzTable::ReleaseAbandonedRows()
         DataModules::forEachTable([&](const QzTable &held) {
             if (!held.m_q->release || held.tableName() != row[2].toString() || held.m_q->owner->tableName() != holder)
                 return;
-            const auto documents =
-                listOf<QString>(db,
-                                R"(SELECT "Nr_faktury" FROM )" + held.SqlName() + " WHERE "
-                                    + quotedName(held.m_q->ownerField) + R"(=?1 ORDER BY "@I" LIMIT 1001)",
-                                {id});
+            const auto documents = listOf<QString>(
+                db,
+                R"(SELECT "Nr_faktury" FROM )" + held.SqlName() + " WHERE " + quotedName(held.m_q->ownerField)
+                    + R"(=?1 ORDER BY "@I" LIMIT )" + QString::number(mostReleased + 1),
+                {id});
             if (!hasRows(db, db.schema(folder) + '.' + quotedName(holder) + R"( WHERE "@I"=?1)", {id}))
                 for (const QString &document : documents)
                     lost.note(holder, id, {document});
