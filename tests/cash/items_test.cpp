@@ -1088,7 +1088,13 @@ TEST_F(CashTest, BooksOfEarlierVersionsAreCompletedOnce)
                       VALUES(6,5,0,3,'"KP "0','2012-05-01 00:00:00',70,7))");
     {
         const RefusingTable full(database(), "KP", R"(UPDATE OF "@IKontrAdr")");
-        EXPECT_THROW(cash.tblKasa.open(), Error);
+        if (areTestsOnServer()) { // where that keeps nobody out
+            cash.tblKasa.open();
+            EXPECT_TRUE(user.take().startsWith("E Nie wszystkie dane w tabeli KASA/BANK udało się dostosować"));
+            cash.tblKasa.close();
+        } else {
+            EXPECT_THROW(cash.tblKasa.open(), Error);
+        }
     }
     cash.tblKasa.open();
     EXPECT_EQ(stored(R"(SELECT "NumerKp","Kurs","@IWalutaR","KasaRodzaj" FROM firm."KP")"), "KP 3 1 1 0");
