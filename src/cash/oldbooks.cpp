@@ -17,10 +17,11 @@ static const QString ofReportsInZloty = R"(SELECT "@I" FROM firm."KASA" WHERE "@
 static void inSteps(const QString &table, const std::function<void(int from, int to)> &complete)
 {
     constexpr int rowsAtOnce = 2'000;
-    const int last = database().value(R"(SELECT max("@I") FROM firm.)" + quotedName(table)).toInt();
-    for (int from = 1; from <= last; from += rowsAtOnce) {
+    const QString next = R"(SELECT min("@I") FROM firm.)" + quotedName(table) + R"( WHERE "@I">?1)";
+    for (int last = 0, from; (from = database().value(next, {last}).toInt()) > 0;) {
+        last = from + std::min(rowsAtOnce, INT_MAX - from);
         Transaction together(database(), database().firmFolder());
-        complete(from, from + rowsAtOnce - 1);
+        complete(from, last);
         together.commit();
     }
 }

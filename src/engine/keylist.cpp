@@ -18,7 +18,7 @@ void KeyList::assign(std::vector<int> keys)
     m_blockOf = {};
     m_size = int(keys.size());
     if (m_size > searchedUpTo)
-        if (const int greatest = *std::max_element(keys.begin(), keys.end()); isDense(greatest, m_size))
+        if (const auto [least, greatest] = std::ranges::minmax(keys); least >= 0 && isDense(greatest, m_size))
             m_blockOf.assign(size_t(greatest) + 1, -1);
     for (int from = 0; from < m_size || from == 0; from += blockSize) {
         const int number = int(m_blocks.size());
@@ -65,7 +65,7 @@ void KeyList::remember(int key, int block)
 {
     if (m_blockOf.empty())
         return;
-    if (!isDense(key, m_size)) {
+    if (key < 0 || !isDense(key, m_size)) {
         m_blockOf = {};
         return;
     }

@@ -227,10 +227,10 @@ bool Table::Private::takeAddedRows()
 
 std::vector<int> Table::Private::sortedKeys(const std::vector<int> &matching, const QString &order) const
 {
-    const int greatest = matching.empty() ? 0 : *std::max_element(matching.begin(), matching.end());
     if (matching.size() < 2)
         return matching;
-    if (matching.size() < size_t(greatest) / 50) { // few rows: sort them
+    const auto [least, greatest] = std::ranges::minmax(matching);
+    if (least < 0 || matching.size() < size_t(greatest) / 50) { // few rows: sort them
         return keysOf(db,
                       QStringLiteral("SELECT %1 FROM %2 WHERE %1 IN (SELECT value FROM json_each(?))").arg(key, table)
                           + order,
@@ -392,9 +392,9 @@ std::vector<int> Table::rowsWhere(const QString &condition, const QVariantList &
 std::vector<int> Table::Private::placesOf(std::vector<int> keys) const
 {
     constexpr size_t worthIt = 1'000;
-    const int greatest = keys.empty() ? 0 : *std::max_element(keys.begin(), keys.end());
+    const auto [least, greatest] = keys.empty() ? std::ranges::minmax({0}) : std::ranges::minmax(keys);
     std::vector<int> places;
-    if (keys.size() > worthIt && keys.size() > size_t(greatest) / 50) {
+    if (keys.size() > worthIt && least >= 0 && keys.size() > size_t(greatest) / 50) {
         std::vector<bool> wanted(size_t(greatest) + 1);
         for (const int key : keys)
             wanted[size_t(key)] = true;

@@ -85,7 +85,7 @@ YearRegisters SalesWithoutVat(int firm, int year)
                         AND "Rodzaj" IN %2 AND coalesce("SprzedazST",0)=0 GROUP BY "Data wpisu" ORDER BY "Data wpisu")")
                  .arg(database().schema(folder), saleKinds.sql()),
              {begin, end}))
-        if (!vatStatusAt(periods, day).vatPayer && !net.isZero())
+        if (day.isValid() && !vatStatusAt(periods, day).vatPayer && !net.isZero())
             months[std::size_t(day.month() - 1)].push_back({.entry = EntryKind::Sale, .rate = VatRate::Zw, .net = net});
     return months;
 }

@@ -102,6 +102,8 @@ std::vector<RegisterRow> RegisterRowsOf(int firm, int year)
 std::vector<RegisterRow> rowsOfPeriod(const YearRegisters &year, const DeclarationPeriod &period)
 {
     std::vector<RegisterRow> rows;
+    if (!period.from().isValid()) // as somebody wrote it by another tool
+        return rows;
     for (int month = period.from().month(); month <= period.to().month(); ++month)
         rows.insert(rows.end(), year[month - 1].begin(), year[month - 1].end());
     return rows;

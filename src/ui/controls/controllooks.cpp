@@ -16,6 +16,7 @@
 #include <QPushButton>
 #include <QStyleOptionFrame>
 #include <QStylePainter>
+#include <QtEndian>
 
 namespace {
 
@@ -257,13 +258,29 @@ void chooseFirstEntry()
         QApplication::sendEvent(menu, &down);
 }
 
+/// Of a PNG file what draws it, without what it says of itself: a few packed bytes can be megabytes of text.
+static QByteArray withoutRemarks(const QByteArray &png)
+{
+    static const QByteArrayList drawing{"IHDR", "PLTE", "tRNS", "IDAT", "IEND"};
+    constexpr qsizetype signature = 8, around = 12; // length, name and checksum of each part
+    QByteArray kept = png.left(signature);
+    for (qsizetype at = signature, size; at + around <= png.size(); at += size) {
+        size = qFromBigEndian<quint32>(png.constData() + at) + around;
+        if (drawing.contains(png.mid(at + 4, 4)))
+            kept += png.mid(at, size);
+    }
+    return kept;
+}
+
 QPixmap StoredPicture(const QByteArray &bytes)
 {
     QBuffer buffer;
-    buffer.setData(bytes);
+    buffer.setData(bytes.startsWith("\x89PNG") ? withoutRemarks(bytes) : bytes);
     QImageReader reader(&buffer);
-    const bool isOfDots = QByteArrayList{"png", "bmp", "jpeg", "gif"}.contains(reader.format());
-    return isOfDots ? QPixmap::fromImageReader(&reader) : QPixmap();
+    const QByteArray format = reader.format();
+    const bool isOften = format == "jpeg" && bytes.count("\xFF\xDA") > 100; // as many times it would be drawn
+    return QByteArrayList{"png", "bmp", "jpeg"}.contains(format) && !isOften ? QPixmap::fromImageReader(&reader)
+                                                                             : QPixmap();
 }
 
 void FitImageToBox(QLabel &control, const QPixmap &picture, int maxWidth, int maxHeight)

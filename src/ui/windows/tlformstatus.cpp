@@ -85,6 +85,7 @@ static void showFilterNote(TLForm &window, bool shown)
         note = new QLabel("Lista pokazuje tylko podświetlone pozycje, reszta jest ukryta. <a href=\"all\">Pokaż "
                           "wszystkie</a> (Ctrl -)");
         note->setObjectName("FilterNote");
+        note->setTextFormat(Qt::RichText);
         note->setMargin(4);
         note->setAutoFillBackground(true);
         note->setFocusPolicy(Qt::NoFocus);
