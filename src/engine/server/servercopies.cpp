@@ -178,7 +178,7 @@ void fillServerTables(ServerConnection &line, const QString &schema, const QStri
             continue; // an older program's
         if (const TableDef *declared = Catalogue::instance().find(table.name)) // and so are some columns
             table.columns.removeIf([&](const ColumnDef &column) { return !declared->column(column.name); });
-        line.run(QStringLiteral("TRUNCATE ") + place);
+        line.run(QStringLiteral("DELETE FROM ") + place);
         const QString insert =
             QStringLiteral("INSERT INTO %1(%2) VALUES(%3)").arg(place, table.names(), table.places(u'$'));
         copy.run(QStringLiteral("SELECT %1 FROM %2").arg(table.names(), quotedName(table.name)), {}, [&](auto *row) {

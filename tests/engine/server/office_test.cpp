@@ -8,6 +8,7 @@
 #include "engine/server/serverlogins.h"
 #include "engine/server/servertables.h"
 #include "engine/server/serverupkeep.h"
+#include "engine/server/serverwait.h"
 #include "engine/table.h"
 #include "support/server.h"
 #include <QScopeGuard>
@@ -706,6 +707,55 @@ TEST_F(OfficeServer, WhoIsRemovedComesBackNoMoreThoughHeMadeSomethingElsewhere)
     EXPECT_FALSE(comesIn("postgres"));
     keepLogin(admin, "ANNA", false, "WIOSNA 7");
     EXPECT_TRUE(comesIn("postgres"));
+}
+
+/// While he comes in, which he can draw out, and while he does what hears no signal for hours.
+TEST(RemovedUser, EndsWhateverHeDoes)
+{
+    const TestServer server = TestServer::own(); // it has to start anew
+    const QString root = server.newOffice("Pierwsze1");
+    workOnServerAs(root, "ADMIN");
+    Database admin(root);
+    keepLogin(admin, "ANNA", false, "WIOSNA 7");
+    limitLogin(admin, "ANNA", true, {});
+    const auto connect = [&](const QString &options) {
+        return PQconnectStart(QString("host=%1 port=%2 dbname=%3 user=%3/ANNA options='%4'")
+                                  .arg(server.folder)
+                                  .arg(server.port)
+                                  .arg(root.section('/', -1), options)
+                                  .toUtf8()
+                                  .constData());
+    };
+    PGconn *hidden = connect("-c post_auth_delay=15");
+    PGconn *deaf = connect({});
+    const auto end = qScopeGuard([&] {
+        PQfinish(hidden);
+        PQfinish(deaf);
+        workOnServerAs(root, "");
+    });
+    const auto waitFor = [](PGconn *line) {
+        while (PQconnectPoll(line) != PGRES_POLLING_OK && PQstatus(line) != CONNECTION_BAD)
+            QThread::msleep(5);
+    };
+    for (int i = 0; i < 100; ++i, QThread::msleep(5))
+        PQconnectPoll(hidden);
+    waitFor(deaf);
+    PQclear(PQexec(deaf, "BEGIN; ALTER ROLE CURRENT_USER SET work_mem='4MB'"));
+    PQsendQuery(deaf, "SELECT translate(repeat('a',9000000),repeat('b',9000000),'')");
+    PQflush(deaf);
+    QThread::msleep(500);
+    struct : ServerWaitView {
+        bool waits(const ServerWait &) override { return true; }
+    } patient;
+    setServerWaitView(&patient);
+    const auto nobodyWaits = qScopeGuard([] { setServerWaitView(nullptr); });
+    endWorkOf(root, "ANNA");
+    removeLogin(admin, "ANNA");
+    waitFor(hidden);
+    for (PGconn *line : {hidden, deaf}) {
+        PQclear(PQexec(line, "SELECT 1"));
+        EXPECT_EQ(PQstatus(line), CONNECTION_BAD);
+    }
 }
 
 TEST_F(OfficeServer, WhoIsRemovedHoldsUpNobody)
