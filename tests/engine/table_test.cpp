@@ -395,6 +395,24 @@ TEST_F(TableTest, FilteredRowsKeepTheirOrder)
     }
 }
 
+/// As another tool can write it. Long lists find their rows by key.
+TEST_F(TableTest, LongListsTakeAKeyBelowZero)
+{
+    const UsesCountedByHand uncounted(db);
+    db->exec(R"(INSERT INTO firm."KSIEGA"("@I","Rodzaj") WITH RECURSIVE n(i) AS
+                (SELECT 1 UNION ALL SELECT i+1 FROM n WHERE i<5000) SELECT i,i%2 FROM n)");
+    const int strange = -1'000'000'000;
+    db->exec(R"(INSERT INTO firm."KSIEGA"("@I","Rodzaj") VALUES(?1,1))", {strange});
+    entries.open();
+    EXPECT_EQ(entries.recordCount(), 5001);
+    EXPECT_TRUE(entries.locate("@I", {strange}));
+    EXPECT_EQ(entries.rowsWhere(R"("Rodzaj"=1)", {}).size(), 2501u);
+    entries.setIndexFieldNames("Rodzaj");
+    entries.setFilter("[Rodzaj]=1");
+    entries.setFiltered(true);
+    EXPECT_EQ(entries.recordCount(), 2501);
+}
+
 TEST_F(TableTest, SeesOthersChangesAfterARefresh)
 {
     fill(entries, "Nr dowodu", {"a", "b", "c"});

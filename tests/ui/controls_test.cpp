@@ -18,6 +18,7 @@
 #include "ui/dialogs/messageboxes.h"
 #include "ui/grid/datagrid.h"
 #include <QBoxLayout>
+#include <QBuffer>
 #include <QDialog>
 #include <QLabel>
 #include <QLineEdit>
@@ -750,6 +751,27 @@ TEST(Keyboard, AFirstLetterChoosesInAMenu)
     EXPECT_EQ(after({"k"}), "E&ksport") << "an underlined letter goes first";
     EXPECT_EQ(after({"p"}), "()");
     EXPECT_EQ(after({"w", "w"}), "(Wklej)") << "the menu on the way stays closed";
+}
+
+/// What a colleague stored as a firm's logo shows at each start.
+TEST(StoredPictures, AreShownOnlyWhenThatTakesNoTime)
+{
+    QImage dots(3, 2, QImage::Format_RGB32);
+    dots.fill(Qt::red);
+    const auto stored = [&dots](const char *format) {
+        QBuffer file;
+        dots.save(&file, format);
+        return file.data();
+    };
+    for (const char *format : {"PNG", "BMP", "JPG"})
+        EXPECT_EQ(StoredPicture(stored(format)).size(), dots.size()) << format;
+    EXPECT_TRUE(StoredPicture(stored("JPG") + QByteArray("\xFF\xDA").repeated(200)).isNull());
+    EXPECT_TRUE(StoredPicture("<svg xmlns='http://www.w3.org/2000/svg' width='9' height='9'/>").isNull());
+    // A remark that it can't read doesn't spoil a picture: it isn't read.
+    QByteArray remarked = stored("PNG");
+    remarked.insert(33, QByteArray("\0\0\0\4sPLTabcdnone", 16));
+    EXPECT_EQ(StoredPicture(remarked).toImage().pixelColor(0, 0), QColor(Qt::red));
+    EXPECT_TRUE(StoredPicture(stored("PNG").left(50)).isNull());
 }
 
 TEST(Desktop, CanTurnDarkWhileTheProgramRuns)
