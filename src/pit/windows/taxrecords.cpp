@@ -42,6 +42,7 @@ IncomeTax TaxRecordsWindow::kindOfTax() const
 
 void TaxRecordsWindow::pay()
 {
+    followBooks();
     PayIncomeTax(*Table, kindOfTax(), this);
 }
 

@@ -194,15 +194,20 @@ QList<Currency> DeclarationsWindow::amounts() const
     return all;
 }
 
-/// Answers whether the current row has other amounts now.
 bool DeclarationsWindow::followBooks()
 {
-    if (!isOutdated())
+    if (Table->isEmpty() || Table->isEditing() || !isOutdated())
         return false;
     const QList<Currency> before = amounts();
     reckonAnew();
     FollowRow();
     return amounts() != before;
+}
+
+void DeclarationsWindow::PrnBtnClick()
+{
+    followBooks();
+    TLPRForm::PrnBtnClick();
 }
 
 /// What the user decides about is the row that he sees. It may be as old as the window.

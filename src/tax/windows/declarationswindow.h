@@ -24,6 +24,7 @@ public:
 
     void ToggleClosed(); ///< "Zamknij deklarację", or "Otwórz deklarację"
     void ToggleReady(); ///< "Gotowa do wysłania", of a closed row
+    void PrnBtnClick() override;
 
 protected:
     // --- What a window says of its rows. The table stands on the row that is meant
@@ -41,6 +42,7 @@ protected:
     virtual void reckonAnew() { } ///< for a row whose figures may be older than the books
 
     // --- Parts
+    bool followBooks(); ///< before it is closed, printed or paid. Answers whether the current row has other amounts now
     void SetPages(QTabWidget &pages); ///< the entry: under the period and the state of the declaration
     void MakeCommands(); ///< the button that closes and opens
     /// Before the current row is sent: it must be closed, and marked as ready where the office wants that.
@@ -62,7 +64,6 @@ private:
     bool hasAmounts() const; ///< the current row
     void checkOrder();
     QList<Currency> amounts() const;
-    bool followBooks();
     void refuseChangedMeanwhile();
     bool isUpToDate(bool closing);
     QString questionBeforeOpening() const;

@@ -123,7 +123,7 @@ public:
     virtual void EditOrInsert();
     virtual void ZamknijBtnClick(); ///< closes, or ends a choice
     virtual void StLocBtnClick(); ///< the properties dialog
-    void PrnBtnClick(); ///< drops the print menu down
+    virtual void PrnBtnClick(); ///< drops the print menu down
     virtual void CopyRecord();
     virtual void PasteRecord();
     virtual void ShowHighlightedOnly(bool only);

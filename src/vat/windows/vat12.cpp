@@ -36,9 +36,7 @@ TfrmVAT12::TfrmVAT12(QWidget *parent) : DeclarationsWindow(parent), m_vat(dataMo
     ListWidth = 900;
     MakeCommands();
     AddButton({.icon = "document-send", .hint = "e-Deklaracja VAT-12", .click = [this] { fileElectronically(); }});
-    AddButton({.icon = "view-financial-account-cash", .hint = "Przelew", .click = [this] {
-                   PayVat(*Table, VatForm::Vat12, this);
-               }});
+    AddButton({.icon = "view-financial-account-cash", .hint = "Przelew", .click = [this] { pay(); }});
     Marks = std::make_unique<TypedOverMarks>([this](const QString &field) { return m_vat.ReckonedVat12(field); });
     QWidget *amounts = amountsBlock(Fields(), Source, {}, {"Netto", "Podatek"},
                                     {{"Sprzedaż usług taxi", {"S_3", "Vs_3"}},
@@ -96,7 +94,7 @@ void TfrmVAT12::GridPopupMenuPopup()
     if (!Table->isEditing() && !Table->isEmpty())
         addEntry(*GridPopupMenu, "e-Deklaracja VAT-12", [this] { fileElectronically(); });
     if (!Table->isEditing() && !Table->isEmpty())
-        addEntry(*GridPopupMenu, "Przelew", [this] { PayVat(*Table, VatForm::Vat12, this); });
+        addEntry(*GridPopupMenu, "Przelew", [this] { pay(); });
     addEntry(*GridPopupMenu, "Historia e-deklaracji", [] { TfrmEdekHist::ShowVatHistory(Year()); });
 }
 
@@ -114,6 +112,12 @@ void TfrmVAT12::PrintMenuPopup()
 bool TfrmVAT12::isCorrection() const
 {
     return WasFiled(*Table, EdekTyp::Vat12);
+}
+
+void TfrmVAT12::pay()
+{
+    followBooks();
+    PayVat(*Table, VatForm::Vat12, this);
 }
 
 void TfrmVAT12::printDeclaration()

@@ -25,6 +25,7 @@ protected:
 
 private:
     bool isCorrection() const; ///< the tax office has the declaration already
+    void pay();
     void printDeclaration();
     void fileElectronically();
 

@@ -122,9 +122,7 @@ TfrmVAT7::TfrmVAT7(QWidget *parent) : DeclarationsWindow(parent), m_vat(dataModu
     ListWidth = 900;
     MakeCommands();
     AddButton({.icon = "document-send", .hint = "e-Deklaracja VAT", .click = [this] { fileElectronically(); }});
-    AddButton({.icon = "view-financial-account-cash", .hint = "Przelew", .click = [this] {
-                   PayVat(*Table, VatForm::Vat7, this);
-               }});
+    AddButton({.icon = "view-financial-account-cash", .hint = "Przelew", .click = [this] { pay(); }});
     Marks = std::make_unique<TypedOverMarks>([this](const QString &field) { return m_vat.ReckonedVat7(field); });
     SetPages(*makePages());
 }
@@ -253,7 +251,7 @@ void TfrmVAT7::GridPopupMenuPopup()
     if (!Table->isEditing() && !Table->isEmpty())
         addEntry(*GridPopupMenu, "e-Deklaracja VAT", [this] { fileElectronically(); });
     if (!Table->isEditing() && !Table->isEmpty())
-        addEntry(*GridPopupMenu, "Przelew", [this] { PayVat(*Table, VatForm::Vat7, this); });
+        addEntry(*GridPopupMenu, "Przelew", [this] { pay(); });
     addEntry(*GridPopupMenu, "Historia e-deklaracji", [] { TfrmEdekHist::ShowVatHistory(Year()); });
 }
 
@@ -292,6 +290,12 @@ void TfrmVAT7::addAttachments()
             if (const auto options = AskVatRegisterPrintOptions(which, this, period.from(), period.to()))
                 PrintVatRegister(which, *options);
         });
+}
+
+void TfrmVAT7::pay()
+{
+    followBooks();
+    PayVat(*Table, VatForm::Vat7, this);
 }
 
 void TfrmVAT7::printDeclaration()

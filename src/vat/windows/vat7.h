@@ -31,6 +31,7 @@ private:
     int printout() const; ///< the kind of the current row's form
     bool isCorrection() const; ///< the tax office has the declaration already
     bool isCopyOfFirst() const; ///< and it hasn't changed since
+    void pay();
     void printDeclaration();
 
     void addAttachments();

@@ -154,6 +154,22 @@ TEST_F(VatWindows, AMonthIsCorrectedClosedAndOpenedAgain)
     window.close();
 }
 
+/// A colleague enters documents while the window stands open.
+TEST_F(VatWindows, WhatIsPrintedAndPaidIsInTheBooksNow)
+{
+    const auto open = showJanuary();
+    const auto due = [&] { return (*open->Table)["V_do_zaplaty"].asCurrency(); };
+    add(EntryKind::Sale, QDate(2014, 1, 11), 100);
+    EXPECT_EQ(due(), 230_zl);
+    open->PrnBtnClick();
+    EXPECT_EQ(due(), 253_zl);
+    open->PrintMenu->close();
+    add(EntryKind::Sale, QDate(2014, 1, 12), 100);
+    inDialog<QDialog>([](QDialog &transfer) { transfer.reject(); });
+    trigger(*open, "Przelew");
+    EXPECT_EQ(due(), 276_zl);
+}
+
 TEST_F(VatWindows, OpeningNamesTheTransferThatWaits)
 {
     const auto open = showJanuary();
