@@ -1,6 +1,7 @@
 #include "base/currency.h"
 
 #include "base/errors.h"
+#include <algorithm>
 #include <cmath>
 #include <limits>
 #include <ostream>
@@ -33,9 +34,16 @@ static qint64 unitOf(int decimals)
     return unit;
 }
 
+static constexpr double most = 9.2e14;
+
+Currency Currency::nearest(double value)
+{
+    return std::isnan(value) ? Currency() : fromDouble(std::clamp(value, -most, most));
+}
+
 Currency Currency::fromDouble(double value)
 {
-    if (!std::isfinite(value) || std::fabs(value) > 9.2e14)
+    if (!std::isfinite(value) || std::fabs(value) > most)
         throw Error(ErrorKind::InvalidValue, QStringLiteral("Za duża kwota"));
     return fromRaw(std::llround(value * scale));
 }

@@ -17,6 +17,8 @@ public:
     static constexpr Currency fromRaw(qint64 tenThousandths);
     static constexpr Currency fromGrosze(qint64 grosze) { return fromRaw(grosze * 100); }
     static Currency fromDouble(double value); ///< to the nearest ten-thousandth
+    /// Other tools store what no `Currency` holds: the nearest one.
+    static Currency nearest(double value);
     /// Reads "-1234.5" with a point or a comma, blanks between digits allowed; nothing when it is no number.
     static std::optional<Currency> fromText(QStringView text);
 

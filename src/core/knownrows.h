@@ -8,7 +8,7 @@ template <typename T> T valueFrom(const QVariant &stored)
     if constexpr (isOptional<T>)
         return stored.isNull() ? T() : T(valueFrom<typename T::value_type>(stored));
     else if constexpr (std::is_same_v<T, Currency>)
-        return Currency::fromDouble(stored.toDouble());
+        return Currency::nearest(stored.toDouble());
     else if constexpr (std::is_same_v<T, QDate>)
         return QDate::fromString(stored.toString(), Qt::ISODate);
     else if constexpr (std::is_same_v<T, QString>)

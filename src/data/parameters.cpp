@@ -109,7 +109,7 @@ Currency TdtmParam::ParamAtDate(const QString &column, QDate day, bool quiet)
         WarningMsg(missing + "\rPrzyjęto wartość parametrów z okresu " + formatDate(begin) + " - " + formatDate(end)
                    + '.' + howToFill);
     }
-    return Currency::fromDouble(set[2 + (parameter - tblParam.definition()->columns.constData())].toDouble());
+    return Currency::nearest(set[2 + (parameter - tblParam.definition()->columns.constData())].toDouble());
 }
 
 void TdtmParam::ActivateSet(int id)

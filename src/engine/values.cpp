@@ -212,13 +212,6 @@ QVariant toBoolean(const QVariant &value)
         || text == QLatin1String("t");
 }
 
-/// Other tools store what no `Currency` holds. Lists show the nearest one, so that it can be corrected.
-Currency nearestAmount(double stored)
-{
-    constexpr double most = 9.2e14; // that `Currency::fromDouble` takes
-    return Currency::fromDouble(std::clamp(stored, -most, most));
-}
-
 } // namespace
 
 bool isIntegral(FieldType type)
@@ -251,7 +244,7 @@ QVariant readValue(sqlite3_stmt *statement, int column, FieldType type)
     case FieldType::Float:
         return sqlite3_column_double(statement, column);
     case FieldType::Currency:
-        return QVariant::fromValue(nearestAmount(sqlite3_column_double(statement, column)));
+        return QVariant::fromValue(Currency::nearest(sqlite3_column_double(statement, column)));
     case FieldType::Date:
     case FieldType::Time:
     case FieldType::DateTime:
@@ -381,5 +374,5 @@ QDate dateAt(const Statement &row, int column)
 
 Currency amountAt(const Statement &row, int column)
 {
-    return Currency::fromDouble(sqlite3_column_double(row.handle(), column));
+    return Currency::nearest(sqlite3_column_double(row.handle(), column));
 }
