@@ -248,7 +248,8 @@ bool wouldFailAgain(const Error &error)
 bool opensAllTheSame(const Error &error)
 {
     using enum ErrorKind;
-    return isDatabaseOnServer() && error.kind != Aborted && error.kind != FileError && error.kind != NewerSchema;
+    constexpr ErrorKind ending[]{Aborted, Fatal, FileError, NewerSchema};
+    return isDatabaseOnServer() && std::ranges::find(ending, error.kind) == std::end(ending);
 }
 
 void HandleException(const std::exception &exception)

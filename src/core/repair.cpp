@@ -4,11 +4,16 @@
 #include "core/messages.h"
 #include "core/opendatabase.h"
 #include "engine/server/serverupkeep.h"
+#include <QSet>
 
-QString notMended(const QString &title, const Error &error)
+void tellNotMended(const QString &title, const Error &error)
 {
-    return "Nie wszystkie dane w tabeli " + title + " udało się dostosować do tej wersji programu:\r\n\r\n"
-        + reasonOf(error);
+    static QSet<QString> told; // each firm that opens would say it again
+    const QString text = "Nie wszystkie dane w tabeli " + title
+        + " udało się dostosować do tej wersji programu:\r\n\r\n" + reasonOf(error);
+    if (!told.contains(text))
+        ErrorMsg(text);
+    told << text;
 }
 
 std::function<void()> repair(const QzTable &table, std::function<void()> work)
@@ -21,7 +26,7 @@ std::function<void()> repair(const QzTable &table, std::function<void()> work)
         } catch (const Error &error) {
             if (!opensAllTheSame(error))
                 throw;
-            ErrorMsg(notMended(table.OutTableName(), error));
+            tellNotMended(table.OutTableName(), error);
         }
     };
 }

@@ -8,5 +8,5 @@
 ///     tblKasa.on.beforeOpen += repair(tblKasa, settleOldCashBooks);
 std::function<void()> repair(const QzTable &table, std::function<void()> work);
 
-/// What the user of the table with that title is told when something there refuses it.
-QString notMended(const QString &title, const Error &error);
+/// Once, that something in the table with that title refuses it.
+void tellNotMended(const QString &title, const Error &error);

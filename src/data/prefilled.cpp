@@ -283,7 +283,7 @@ void FillDictionaries()
         return;
     initLists();
     QList<Source> taken;
-    QStringList refused;
+    QList<std::pair<QString, Error>> refused;
     Transaction together(database(), database().installationFolder());
     for (const DueList &list : due)
         try {
@@ -294,13 +294,11 @@ void FillDictionaries()
         } catch (const Error &error) {
             if (error.kind != ErrorKind::General && !opensAllTheSame(error))
                 throw;
-            refused << (error.kind == ErrorKind::General
-                            ? reasonOf(error)
-                            : notMended(Catalogue::instance().find(list.dictionary.table)->label, error));
+            refused.emplaceBack(Catalogue::instance().find(list.dictionary.table)->label, error);
         }
     together.commit();
-    for (const QString &reason : refused) // the books open without those lists too
-        ErrorMsg(reason);
+    for (const auto &[title, error] : refused) // the books open without those lists too
+        error.kind == ErrorKind::General ? ErrorMsg(reasonOf(error)) : tellNotMended(title, error);
     noteTaken(taken);
 }
 

@@ -47,13 +47,18 @@ static QList<int> entriesToSettle()
 }
 
 /// One entry that can't be reckoned must not keep the user from his books.
-static void updateEach(const QList<int> &entries, const QString &what, const std::function<void(int entry)> &update)
+static void updateEach(const QList<int> &entries, const QString &what, const std::function<void(int entry)> &update,
+                       bool apart = false)
 {
     Progress progress(500, int(entries.size()), "Aktualizowanie danych", "KSIĘGA - " + what, Progress::NoBreak);
-    Transaction together(database(), database().firmFolder());
+    std::optional<Transaction> together;
+    if (!apart)
+        together.emplace(database(), database().firmFolder());
     for (const int entry : entries) {
         try {
+            Transaction whole(database(), database().firmFolder());
             update(entry);
+            whole.commit();
         } catch (const Error &error) {
             if (error.kind != ErrorKind::General && error.kind != ErrorKind::InvalidValue)
                 throw;
@@ -61,7 +66,20 @@ static void updateEach(const QList<int> &entries, const QString &what, const std
         }
         progress.step();
     }
-    together.commit();
+    if (together)
+        together->commit();
+}
+
+/// A server tells what it refuses later than that, and takes all back: then each is tried by itself.
+static void updateAll(const QList<int> &entries, const QString &what, const std::function<void(int entry)> &update)
+{
+    try {
+        updateEach(entries, what, update);
+    } catch (const Error &error) {
+        if (!opensAllTheSame(error))
+            throw;
+        updateEach(entries, what, update, true);
+    }
 }
 
 void settleOldPayments(TdtmKsiega &ledger)
@@ -69,7 +87,7 @@ void settleOldPayments(TdtmKsiega &ledger)
     const QString section = session().firm().section();
     if (!programIni().read().value(section, doneKey) || ProgIniReadBool(section, doneKey))
         return;
-    updateEach(entriesToSettle(), "płatności", [&](int entry) { ledger.details.SettleOldPayments(entry); });
+    updateAll(entriesToSettle(), "płatności", [&](int entry) { ledger.details.SettleOldPayments(entry); });
     ProgIniWriteBool(section, doneKey, true);
 }
 
@@ -94,7 +112,7 @@ void rebuildOldVat(TdtmKsiega &ledger)
     if (ProgIniReadBool(section, rebuiltKey))
         return;
     if (const QList<int> entries = entriesWithOpenVat(); !entries.isEmpty())
-        updateEach(entries, "rozliczenie podatku VAT", [&](int entry) {
+        updateAll(entries, "rozliczenie podatku VAT", [&](int entry) {
             if (std::ranges::none_of(ledger.details.VatDaysChangedBy({{entry, std::identity()}}), IsVatDeclared))
                 ledger.RebuildVatRows(entry);
         });

@@ -6,6 +6,7 @@
 #include "base/formats.h"
 #include "core/exceptions.h"
 #include "core/layoutpictures.h"
+#include "core/messages.h"
 #include "core/opendatabase.h"
 #include "core/progress.h"
 #include "core/session.h"
@@ -212,10 +213,13 @@ void stamp(const Archiving &order)
         else if (part.firm == 0)
             ProgIniWriteString(u"Ogólne", u"Ostatnia archiwizacja BIN", now.toString("dd-MM-yyyy HH:mm:ss"));
         else if (mayWrite(database(), database().installationFolder()))
-            showErrors([&] { // the archive stands, whatever becomes of this
+            try {
                 database().exec(R"(UPDATE bin."FIRM" SET "LastArchiveDate"=?1,"LastArchiveTime"=?2 WHERE "@I"=?3)",
                                 {now.date(), now.time(), part.firm});
-            });
+            } catch (const Error &error) {
+                WarningMsg("Archiwum jest gotowe, ale w karcie firmy " + part.name + " nie zapisano jego daty:\r\n\r\n"
+                           + reasonOf(error));
+            }
 }
 
 } // namespace

@@ -138,36 +138,42 @@ BEGIN
 END $$;
 
 -- A session keeps what it may as a role that it has taken on, whatever is withdrawn from its user. So it ends: after the
--- transaction that withdraws it, because until then a new one gets the same. Those of users who are gone end, too, and who
--- is just coming in: he can draw that out, and isn't listed until then. What hears no signal for hours, as some functions
--- don't, ends with all sessions; the server lets them in again at once.
+-- transaction that withdraws it, because until then a new one gets the same. Those of users who are gone end, too. So does
+-- who is just coming in: he can draw that out, and isn't listed until then.
 CREATE OR REPLACE FUNCTION logins.end_withdrawn() RETURNS void LANGUAGE plpgsql
 SECURITY DEFINER SET search_path = pg_catalog, pg_temp AS $$
 DECLARE
     logins oid[];
     unlisted int[];
-    session int;
+    session record;
 BEGIN
     WITH noted AS (DELETE FROM logins.withdrawn RETURNING login) SELECT array_agg(login) INTO logins FROM noted;
     PERFORM pg_stat_clear_snapshot();
-    unlisted := ARRAY(SELECT pid FROM pg_locks WHERE locktype = 'virtualxid' EXCEPT SELECT pid FROM pg_stat_activity);
+    IF logins IS NOT NULL THEN
+        unlisted := ARRAY(SELECT pid FROM pg_locks WHERE locktype = 'virtualxid' EXCEPT SELECT pid FROM pg_stat_activity);
+    END IF;
     IF unlisted <> '{}' THEN
         PERFORM pg_sleep(1); -- others are in by then
         PERFORM pg_stat_clear_snapshot();
+        PERFORM pg_terminate_backend(pid) FROM (SELECT unnest(unlisted) AS pid EXCEPT SELECT pid FROM pg_stat_activity) AS late;
     END IF;
     FOR session IN
-        SELECT pid FROM pg_stat_activity
+        SELECT pid, usesysid FROM pg_stat_activity
          WHERE datname = current_database() AND backend_type = 'client backend' AND pid <> pg_backend_pid()
-           AND (usesysid = ANY (logins) OR usename IS NULL)
-        UNION (SELECT unnest(unlisted) EXCEPT SELECT pid FROM pg_stat_activity) LOOP
-        IF NOT pg_terminate_backend(session, 5000)
-           AND EXISTS (SELECT FROM pg_locks WHERE locktype = 'virtualxid' AND pid = session) THEN
-            EXECUTE format('COPY (SELECT) TO PROGRAM %L', 'kill -9 ' || session);
-            PERFORM pg_sleep(5); -- that ends this, too, and its caller asks again
+           AND (usesysid = ANY (logins) OR usename IS NULL) LOOP
+        -- Some functions hear no signal for hours. What somebody does who may do nothing here any more ends all the same,
+        -- and with it all sessions: the server lets them in again at once, and the caller, who is cut off here, asks again.
+        IF NOT pg_terminate_backend(session.pid, 10000)
+           AND EXISTS (SELECT FROM pg_locks WHERE locktype = 'virtualxid' AND pid = session.pid)
+           AND NOT EXISTS (SELECT FROM pg_auth_members WHERE member = session.usesysid) THEN
+            BEGIN
+                EXECUTE format('COPY (SELECT) TO PROGRAM %L', 'kill -9 ' || session.pid);
+                PERFORM pg_sleep(5);
+            EXCEPTION WHEN external_routine_exception THEN
+                RAISE WARNING '%', SQLERRM; -- a server on another system: it has to be started anew
+            END;
         END IF;
     END LOOP;
-EXCEPTION WHEN external_routine_exception THEN
-    RAISE WARNING '%', SQLERRM; -- a server on another system: it has to be started anew
 END $$;
 
 -- Nothing is open to him any more, not even the database, until `keep` and `limit_to` say so again. In a transaction of its

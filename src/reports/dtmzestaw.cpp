@@ -85,7 +85,7 @@ void TdtmZestaw::makeHeadingsPlain()
     };
     const QList<int> statements = listOf<int>(
         R"(SELECT "@I" FROM bin."ZESTAW" WHERE ?1 IN (substr("Nagłówek",1,5),substr("Stopka",1,5))
-           AND coalesce(length("Nagłówek"),0)+coalesce(length("Stopka"),0)<1000000)",
+           AND coalesce(length("Nagłówek"),0)+coalesce(length("Stopka"),0)<5000000)",
         {rich});
     for (const int statement : statements) {
         if (enough.hasExpired())

@@ -261,9 +261,13 @@ TEST_F(OfficeProgram, AmountsThatAColleaguePlantedLockNobodyIn)
     startWithAnna();
     const int firm = session().firm().number;
     database().exec(R"(INSERT INTO bin."FIRM"("@I","Nazwa","Katalog") VALUES(77,'DĄB','DANE.77'))");
-    database().exec(R"(DO $$ DECLARE rule text; BEGIN
-        FOR rule IN SELECT format('ALTER TABLE %s DROP CONSTRAINT %I',conrelid::regclass,conname)
-                      FROM pg_constraint WHERE conname LIKE 'fits %' LOOP EXECUTE rule; END LOOP; END $$)"); // an older server
+    ServerConnection(ServerAddress::of(database().root()), serverLogon()) // an older one had no such limits
+        .execute(R"(DO $$ DECLARE rule text; BEGIN
+            FOR rule IN SELECT format('ALTER TABLE %s DROP CONSTRAINT %I', conrelid::regclass, conname)
+                          FROM pg_constraint WHERE conname LIKE 'fits %' LOOP
+                EXECUTE rule;
+            END LOOP;
+        END $$)");
     const QDateTime noon(session().dates().date, QTime(12, 0));
     for (const char *columns :
          {R"("KSIEGA"("@I","Data wpisu","Data wystawienia","Przychod","Rozchod")",

@@ -1,7 +1,10 @@
 #include "base/clock.h"
 #include "core/settings.h"
+#include "engine/server/serverconnection.h"
+#include "engine/server/servertables.h"
 #include "ledger/oldpayments.h"
 #include "support/booksfixture.h"
+#include "support/server.h"
 
 namespace {
 
@@ -45,6 +48,27 @@ TEST_F(OldPayments, SettleTheirEntriesOnceAfterTheConversion)
     EXPECT_EQ(openBooks(), old) << "an earlier version did it";
 }
 
+/// A server refuses it later, with all that was written before.
+TEST_F(OldPayments, SettleTheirEntriesBesideOneThatRefuses)
+{
+    if (!areTestsOnServer())
+        GTEST_SKIP();
+    begin(EntryKind::Purchase, QDate(2014, 3, 2));
+    entries["Sposob rozlicz. vat"] = 2;
+    addPosition("Netto", 50);
+    entries.post();
+    openBooks();
+    converted();
+    entries.close();
+    storeUncounted(R"(UPDATE firm."KSIEGA" SET "Do zaplaty"=NULL)");
+    ServerConnection(ServerAddress::of(database().root()), serverLogon())
+        .execute(QString(R"(ALTER TABLE %1."KSIEGA" ADD CHECK("@I"<>1 OR "Do zaplaty" IS NULL))")
+                     .arg(serverSchemaOf(database().firmFolder())));
+    entries.EnsureOpen();
+    EXPECT_EQ(stored(R"(SELECT "Do zaplaty" FROM firm."KSIEGA" ORDER BY "@I")"), "-\n-61.5");
+    EXPECT_EQ(user.take(), "");
+}
+
 TEST_F(BooksTest, OldAcquisitionsAreDeclaredOnReceiptWhereTheirMonthIsOpen)
 {
     Clock::set(QDate(2014, 2, 20).startOfDay()); // both months are yet to be declared
@@ -63,13 +87,13 @@ TEST_F(BooksTest, OldAcquisitionsAreDeclaredOnReceiptWhereTheirMonthIsOpen)
         entries.EnsureOpen();
         return vatRows();
     };
-    const std::string waiting = "0 100 23 -";
-    EXPECT_EQ(openBooks(), waiting + '\n' + waiting);
+    const std::string waiting = "0 100 23 -\n0 100 23 -";
+    EXPECT_EQ(openBooks(), waiting);
     storeUncounted(R"(INSERT INTO firm."VAT7"("@I","Rok","Miesiac","@Data","Closed") VALUES(1,2014,0,'2014-01-01',1))");
     programIni().update([](IniFile &settings) { forgetOldPayments(settings, 1); });
-    EXPECT_EQ(openBooks(), waiting + '\n' + waiting + "\n0 100 23 2014-02-10\n0 -100 -23 -")
+    EXPECT_EQ(openBooks(), waiting + "\n0 100 23 2014-02-10\n0 -100 -23 -")
         << "February owes it, and takes it back when it is paid";
-    EXPECT_EQ(openBooks(), waiting + '\n' + waiting) << "once";
+    EXPECT_EQ(openBooks(), waiting) << "once";
 }
 
 TEST_F(BooksTest, OldSalesAbroadAreDeclaredWhenTheyWereMadeOnTheCashMethodToo)

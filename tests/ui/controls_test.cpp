@@ -767,10 +767,9 @@ TEST(StoredPictures, AreShownOnlyWhenThatTakesNoTime)
         EXPECT_EQ(StoredPicture(stored(format)).size(), dots.size()) << format;
     EXPECT_TRUE(StoredPicture(stored("JPG") + QByteArray("\xFF\xDA").repeated(200)).isNull());
     EXPECT_TRUE(StoredPicture("<svg xmlns='http://www.w3.org/2000/svg' width='9' height='9'/>").isNull());
-    // A remark that it can't read doesn't spoil a picture: it isn't read.
-    QByteArray remarked = stored("PNG");
-    remarked.insert(33, QByteArray("\0\0\0\4sPLTabcdnone", 16));
-    EXPECT_EQ(StoredPicture(remarked).toImage().pixelColor(0, 0), QColor(Qt::red));
+    dots.setText("Remark", "many megabytes");
+    EXPECT_FALSE(QImage::fromData(stored("PNG")).textKeys().isEmpty());
+    EXPECT_TRUE(StoredPicture(stored("PNG")).toImage().textKeys().isEmpty());
     EXPECT_TRUE(StoredPicture(stored("PNG").left(50)).isNull());
 }
 

@@ -279,7 +279,7 @@ QPixmap StoredPicture(const QByteArray &bytes)
     QImageReader reader(&buffer);
     const QByteArray format = reader.format();
     const bool isOften = format == "jpeg" && bytes.count("\xFF\xDA") > 100; // as many times it would be drawn
-    return QByteArrayList{"png", "bmp", "jpeg"}.contains(format) && !isOften ? QPixmap::fromImageReader(&reader)
+    return QByteArrayList{"png", "bmp", "jpeg", "gif"}.contains(format) && !isOften ? QPixmap::fromImageReader(&reader)
                                                                              : QPixmap();
 }
 

@@ -730,7 +730,7 @@ TEST(RemovedUser, EndsWhateverHeDoes)
                                   .toUtf8()
                                   .constData());
     };
-    PGconn *hidden = connect("-c post_auth_delay=15");
+    PGconn *hidden = connect("-c post_auth_delay=20");
     PGconn *deaf = connect({});
     const auto end = qScopeGuard([&] {
         PQfinish(hidden);
