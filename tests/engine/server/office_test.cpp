@@ -180,12 +180,12 @@ TEST_F(OfficeServer, GivesAUserNothingThatIsNotOpenToHim)
         for (const char *firm : {"firm_1", "firm_2"})
             EXPECT_EQ(open(user, firm, "SELECT") + open(user, firm, write), "") << user << firm;
     EXPECT_EQ(open("ANNA", "firm_2", "SELECT") + open("ANNA", "firm_2", write), "");
-    EXPECT_EQ(open("ANNA", "firm_1", write), ".@P, QUERY DELETE+INSERT+UPDATE, QUERY@keys")
+    EXPECT_EQ(open("ANNA", "firm_1", write), ".@P, .@PS, QUERY DELETE+INSERT+UPDATE, QUERY@keys")
         << "she marks rows, and keeps her own conditions";
     for (const char *user : {"JAN", "ANNA", "OLA"})
         EXPECT_EQ(open(user, "bin", write),
-                  ".@ConnectionId, .@F6, .@ForceEnd, .@InUse, .@LastPassDate, .@P, .@PassChange, .@SessionEnded, .Imie,"
-                  " .Miejscowosc, .Nazwisko, .Symbol, lidvar_files DELETE+INSERT+UPDATE");
+                  ".@ConnectionId, .@F6, .@ForceEnd, .@InUse, .@LastPassDate, .@P, .@PS, .@PassChange, .@SessionEnded,"
+                  " .Imie, .Miejscowosc, .Nazwisko, .Symbol, lidvar_files DELETE+INSERT+UPDATE");
     const QString edited = open("EWA", "bin", write);
     EXPECT_TRUE(edited.contains(", FIRM INSERT,")) << edited.toStdString();
     for (const char *table : {"USERS", "RIGHTS", "TBRIGHTS", "lidvar_changes"})
@@ -521,6 +521,32 @@ TEST_F(OfficeServer, WhoOnlyReadsKeepsNobodyOut)
         else
             EXPECT_THROW(lock(), Error);
     }
+}
+
+/// Others delete what they have marked.
+TEST_F(OfficeServer, WhoOnlyReadsMarksForHimselfAlone)
+{
+    {
+        Database admin(root);
+        admin.setFirmFolder(root + "/DANE.1");
+        admin.exec(R"(INSERT INTO firm."KSIEGA"("@I","@P","@PS") VALUES(1,5,'101'),(2,NULL,NULL))");
+        admin.exec(R"(INSERT INTO bin."OWNERS"("@I","@P") VALUES(900,1))");
+        limitLogin(admin, "ANNA", false, {}, false);
+    }
+    as("ANNA");
+    ServerConnection line = connection();
+    line.run(R"(UPDATE firm_1."KSIEGA" SET "@P"=-1,"@PS"=repeat('1',33))");
+    line.run(R"(UPDATE bin."OWNERS" SET "@P"=0 WHERE "@I"=900)");
+    const auto marks = [&] {
+        return line.value(R"(SELECT string_agg("@P"||' '||rtrim("@PS",'0'),',' ORDER BY "@I") FROM firm_1."KSIEGA")").toString().toStdString();
+    };
+    EXPECT_EQ(marks(), "7 111,2 01");
+    EXPECT_EQ(line.value(R"(SELECT "@P" FROM bin."OWNERS" WHERE "@I"=900)").toInt(), 1);
+    line.run(R"(UPDATE firm_1."KSIEGA" SET "@P"=0,"@PS"='')");
+    EXPECT_EQ(marks(), "5 101,0 ");
+    as("ADMIN");
+    connection().run(R"(UPDATE firm_1."KSIEGA" SET "@P"=9)");
+    EXPECT_EQ(marks(), "9 101,9 ");
 }
 
 /// By whatever lock, also that of one who reads.
