@@ -1,5 +1,6 @@
 #pragma once
 
+#include "engine/foldertables.h"
 #include "import/faultlist.h"
 
 class Database;
@@ -7,7 +8,7 @@ class Database;
 // Rows that others name and that are gone: the ledger is older than its positions, or a file wasn't copied.
 
 /// No old row had such a number: it is damaged.
-constexpr int greatestOldKey = 2'000'000'000;
+constexpr int greatestOldKey = plantedKeys - 1;
 
 /// New rows get none of the numbers that rows of this folder name: they would take their details for their own.
 void passNamedKeys(Database &draft, const QString &folder);

@@ -10,6 +10,7 @@
 #include "engine/catalogue.h"
 #include "engine/files/repair.h"
 #include "engine/firmfolder.h"
+#include "engine/foldertables.h"
 #include "firms/firmfiles.h"
 #include "firms/libraries.h"
 #include "import/installations.h"
@@ -118,9 +119,9 @@ public:
     Database &database() const { return m_database; }
     void passKeysOf(const GeneralTable &other)
     {
-        const QSet<int> given = other.keys();
-        if (const auto greatest = std::ranges::max_element(given); greatest != given.end())
-            passKeys(m_database, m_database.installationFolder(), m_table.name, *greatest);
+        const QVariant greatest =
+            other.m_database.value("SELECT max(\"@I\") FROM " + name() + " WHERE \"@I\"<?1", {plantedKeys});
+        passKeys(m_database, m_database.installationFolder(), m_table.name, greatest.toInt());
     }
     int nextKey() { return m_database.nextKey(m_database.installationFolder(), m_table.name); }
 

@@ -56,6 +56,14 @@ public:
         run(QStringLiteral("PRAGMA user_version"), {}, [&](auto *row) { number = sqlite3_column_int(row, 0); });
         return number;
     }
+    /// The key that new rows follow, where the table's counter says this.
+    qint64 lastKey(const QString &table, qint64 counter) const
+    {
+        qint64 last = counter < plantedKeys ? counter : 0;
+        run(greatestKeySql(QStringLiteral("main"), table), {},
+            [&](auto *row) { last = std::max<qint64>(last, sqlite3_column_int64(row, 0)); });
+        return last;
+    }
 
     struct Table {
         QString name;
@@ -122,10 +130,6 @@ void copyFromServer(ServerConnection &line, const QString &schema, const QString
         if (!isIndex(sql))
             copy.execute(sql);
     for (const CopyFile::Table &table : copy.tables()) {
-        if (!table.name.startsWith(QLatin1String("lidvar_")))
-            copy.run(
-                QStringLiteral("INSERT INTO sqlite_sequence(name,seq) VALUES(?1,?2)"),
-                {table.name, line.value(QStringLiteral("SELECT last_value FROM ") + keySequence(schema, table.name))});
         const QString cursor = quotedName(table.name + u'~');
         const QString insert = QStringLiteral("INSERT INTO %1(%2) VALUES(%3)")
                                    .arg(quotedName(table.name), table.names(), table.places(u'?'));
@@ -141,6 +145,12 @@ void copyFromServer(ServerConnection &line, const QString &schema, const QString
             for (auto row = rows.cells.begin(); row != rows.cells.end(); row += rows.columns)
                 copy.run(insert, QVariantList(row, row + rows.columns));
         line.later(QStringLiteral("CLOSE ") + cursor);
+        if (table.name.startsWith(QLatin1String("lidvar_")))
+            continue;
+        const QVariant last = line.value(QStringLiteral("SELECT last_value FROM ") + keySequence(schema, table.name));
+        copy.run(QStringLiteral("DELETE FROM sqlite_sequence WHERE name=?1"), {table.name}); // the greatest of all rows
+        copy.run(QStringLiteral("INSERT INTO sqlite_sequence(name,seq) VALUES(?1,?2)"),
+                 {table.name, copy.lastKey(table.name, last.toLongLong())});
     }
     for (const QString &sql : commands)
         if (isIndex(sql))
@@ -188,11 +198,13 @@ void fillServerTables(ServerConnection &line, const QString &schema, const QStri
             line.later(insert, values);
         });
     }
-    copy.run(QStringLiteral("SELECT name, seq FROM sqlite_sequence"), {}, [&](auto *row) {
-        const QString sequence = keySequence(schema, readValue(row, 0, FieldType::Text).toString());
+    const QString counters =
+        QStringLiteral("SELECT name, seq FROM sqlite_sequence WHERE name IN (SELECT name FROM sqlite_schema)");
+    copy.run(counters, {}, [&](auto *row) {
+        const QString table = readValue(row, 0, FieldType::Text).toString();
         line.later(QStringLiteral("SELECT setval(s,greatest($2::bigint,nextval(s)))"
                                   " FROM to_regclass($1) AS s WHERE s IS NOT NULL"),
-                   {sequence, qint64(sqlite3_column_int64(row, 1))});
+                   {keySequence(schema, table), copy.lastKey(table, sqlite3_column_int64(row, 1))});
     });
     line.run(QStringLiteral("UPDATE %1.lidvar_changes SET commits=commits+1").arg(schema));
 }

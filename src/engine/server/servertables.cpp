@@ -440,7 +440,7 @@ void renewOrder(ServerConnection &line)
 
 void renewKeys(ServerConnection &line)
 {
-    const QString tooFar = QStringLiteral("1000000000");
+    const QString tooFar = QString::number(plantedKeys);
     for (const QString &sequence :
          line.texts(QStringLiteral("SELECT schemaname||'.'||sequencename FROM pg_sequences"
                                    " WHERE schemaname ~ '^(bin|firm_[0-9]+)$' AND last_value>")
