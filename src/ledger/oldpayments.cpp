@@ -47,13 +47,9 @@ static QList<int> entriesToSettle()
 }
 
 /// One entry that can't be reckoned must not keep the user from his books.
-static void updateEach(const QList<int> &entries, const QString &what, const std::function<void(int entry)> &update,
-                       bool apart = false)
+static void updateEach(const QList<int> &entries, const QString &what, const std::function<void(int entry)> &update)
 {
     Progress progress(500, int(entries.size()), "Aktualizowanie danych", "KSIĘGA - " + what, Progress::NoBreak);
-    std::optional<Transaction> together;
-    if (!apart)
-        together.emplace(database(), database().firmFolder());
     for (const int entry : entries) {
         try {
             Transaction whole(database(), database().firmFolder());
@@ -66,19 +62,19 @@ static void updateEach(const QList<int> &entries, const QString &what, const std
         }
         progress.step();
     }
-    if (together)
-        together->commit();
 }
 
 /// A server tells what it refuses later than that, and takes all back: then each is tried by itself.
 static void updateAll(const QList<int> &entries, const QString &what, const std::function<void(int entry)> &update)
 {
     try {
+        Transaction together(database(), database().firmFolder());
         updateEach(entries, what, update);
+        together.commit();
     } catch (const Error &error) {
         if (!opensAllTheSame(error))
             throw;
-        updateEach(entries, what, update, true);
+        updateEach(entries, what, update);
     }
 }
 

@@ -353,8 +353,10 @@ void VatDeclarations::OpenVat7Year(int year, bool again)
         return TellOutdatedDeclarations(outdatedVat7(year));
     noteTypedBefore();
     AskAboutTyping(QDate(year, 1, 1), QDate(year, 12, 31));
-    for (const CondMessage message : {CondMessage::TaxedShare, CondMessage::SavedTaxedShare, CondMessage::VatOfDebts})
-        ReenableCondWarning(message);
+    if (!again)
+        for (const CondMessage message :
+             {CondMessage::TaxedShare, CondMessage::SavedTaxedShare, CondMessage::VatOfDebts})
+            ReenableCondWarning(message);
     Vat7Year plan = planYear(year, WorkingDate());
     tellContradictions(plan);
     keepTyped(plan.noLongerDue);

@@ -194,13 +194,21 @@ QList<Currency> DeclarationsWindow::amounts() const
     return all;
 }
 
+static Error changedMeanwhile()
+{
+    return Error("Inny użytkownik zmienił tymczasem tę deklarację. Sprawdź ją i spróbuj jeszcze raz.");
+}
+
 bool DeclarationsWindow::followBooks()
 {
-    if (Table->isEmpty() || Table->isEditing() || !isOutdated())
+    if (Table->isEmpty() || Table->isEditing() || (*Table)["Closed"].asBoolean() || !isOutdated())
         return false;
     const QList<Currency> before = amounts();
+    const int declaration = (*Table)["@I"].asInteger();
     reckonAnew();
     FollowRow();
+    if ((*Table)["@I"].asInteger() != declaration) // it is part of another one now
+        throw changedMeanwhile();
     return amounts() != before;
 }
 
@@ -221,7 +229,7 @@ void DeclarationsWindow::refuseChangedMeanwhile()
     if (shown() == before)
         return;
     FollowRow();
-    throw Error("Inny użytkownik zmienił tymczasem tę deklarację. Sprawdź ją i spróbuj jeszcze raz.");
+    throw changedMeanwhile();
 }
 
 /// Whether it can be closed, or opened, as the user sees it: others may have worked on it, or in the books.

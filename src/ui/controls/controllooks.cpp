@@ -280,7 +280,7 @@ QPixmap StoredPicture(const QByteArray &bytes)
     const QByteArray format = reader.format();
     const bool isOften = format == "jpeg" && bytes.count("\xFF\xDA") > 100; // as many times it would be drawn
     return QByteArrayList{"png", "bmp", "jpeg", "gif"}.contains(format) && !isOften ? QPixmap::fromImageReader(&reader)
-                                                                             : QPixmap();
+                                                                                    : QPixmap();
 }
 
 void FitImageToBox(QLabel &control, const QPixmap &picture, int maxWidth, int maxHeight)

@@ -538,7 +538,9 @@ TEST_F(OfficeServer, WhoOnlyReadsMarksForHimselfAlone)
     line.run(R"(UPDATE firm_1."KSIEGA" SET "@P"=-1,"@PS"=repeat('1',33))");
     line.run(R"(UPDATE bin."OWNERS" SET "@P"=0 WHERE "@I"=900)");
     const auto marks = [&] {
-        return line.value(R"(SELECT string_agg("@P"||' '||rtrim("@PS",'0'),',' ORDER BY "@I") FROM firm_1."KSIEGA")").toString().toStdString();
+        return line.value(R"(SELECT string_agg("@P"||' '||rtrim("@PS",'0'),',' ORDER BY "@I") FROM firm_1."KSIEGA")")
+            .toString()
+            .toStdString();
     };
     EXPECT_EQ(marks(), "7 111,2 01");
     EXPECT_EQ(line.value(R"(SELECT "@P" FROM bin."OWNERS" WHERE "@I"=900)").toInt(), 1);
