@@ -483,7 +483,9 @@ BEGIN
     -- Archives ask for it by its name. All programs read the settings, and administrators still find room there.
     CREATE POLICY own_file ON bin.lidvar_files USING (lidvar.owns_file(key))
         WITH CHECK (lidvar.owns_file(key) AND lower(name COLLATE lidvar.polish) = key
-                    AND (key !~ '[.]ini$' OR octet_length(contents) <= 1000000));
+                    AND octet_length(contents) <= CASE WHEN key ~ '[.](ini|frc)$' THEN 1000000
+                                                       WHEN key ~ '^0[0-8][0-9][0-9][.]mkl$' THEN 100000 -- everybody's
+                                                       WHEN key ~ '[.]lock$| changes$' THEN 0 ELSE 20000000 END);
     -- Its settings, what was sought in one, whether its books agreed, and what its colleagues' logs say of it.
     CREATE POLICY open_firm ON bin.lidvar_files AS RESTRICTIVE
         USING (CASE WHEN key ~ '^(dane[.]|spojnosc-)[0-9]'

@@ -25,6 +25,8 @@ protected:
         computerIni().write(u"Serwis", u"Wymiana", "https://" + server.host() + "/dane");
         computerIni().write(u"Serwis", u"WymianaKonto", "biuro");
     }
+    /// Where the name of the folder stands: on an office's server nobody else may know it.
+    static IniStore &names() { return areTestsOnServer() ? computerIni() : programIni(); }
     void run(const QString &command) const
     {
         for (QAction *action : window->findChildren<QAction *>())
@@ -59,14 +61,15 @@ TEST_F(Service, GetsTheDescriptionOfAProblem)
     });
     run("&Wysyłanie danych do serwisu");
     EXPECT_EQ(user.take(), "I Dane zostały wysłane");
-    const QString folder = ProgIniReadString(u"Ogólne", u"FTPDir");
+    const QString folder = names().read().readString(u"Ogólne", u"FTPDir");
+    EXPECT_EQ(folder.size(), 8);
     EXPECT_THAT(server.requests.toStdString(), HasSubstr(("PUT /dane/" + folder + "/opis.txt").toStdString()));
     EXPECT_THAT(server.requests.toStdString(), HasSubstr("Authorization: Basic "));
 }
 
 TEST_F(Service, AnswersNothingYet)
 {
-    programIni().write(u"Ogólne", u"FTPDir", "ABCDEFGH");
+    names().write(u"Ogólne", u"FTPDir", "ABCDEFGH");
     server.status = "404 Not Found";
     inDialog<TfrmRecvData>([&](TfrmRecvData &dialog) {
         click(dialog, "&Odbierz");

@@ -6,6 +6,7 @@
 #include "core/opendatabase.h"
 #include "core/session.h"
 #include "core/settings.h"
+#include "core/sharedfiles.h"
 #include "database/databasefolder.h"
 #include "engine/server/serverupkeep.h"
 #include "maintenance/archiving.h"
@@ -36,14 +37,16 @@ QString nameOf(int firm, bool coded)
     return (firm == 0 ? "Bin" : "Dane" + QString::number(firm)) + (coded ? ".spa" : ".spx");
 }
 
-/// The installation's own folder there. Its name is a secret of both sides; `make` makes one up.
+/// The installation's own folder there. Its name is a secret of both sides; `make` makes one up. On an office's server all
+/// could read the settings, and change where others send.
 QString folderOnServer(bool make)
 {
-    QString name = ProgIniReadString(u"Ogólne", u"FTPDir");
+    IniStore &settings = isDatabaseOnServer() ? computerIni() : programIni();
+    QString name = settings.read().readString(u"Ogólne", u"FTPDir");
     if (name.isEmpty() && make) {
         for (int i = 0; i < 8; ++i)
             name += QChar(u'A' + QRandomGenerator::system()->bounded(25));
-        ProgIniWriteString(u"Ogólne", u"FTPDir", name);
+        settings.write(u"Ogólne", u"FTPDir", name);
     }
     if (name.isEmpty())
         throw Error("Nieokreślony katalog na serwerze. Aby pobrać dane z serwisu, trzeba je najpierw tam wysłać.");

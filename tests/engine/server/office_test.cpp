@@ -332,6 +332,9 @@ TEST_F(OfficeServer, NobodyStandsInTheWayOfAllOthers)
     connection().run(R"(UPDATE bin."FIRM" SET "Nazwa"='BUK II' WHERE "@I"=1)");
     EXPECT_EQ(connection().value("SHOW temp_file_limit"), "1GB");
 
+    for (const char *file : {"0001.mkl", "0001.mkl.lock", "0001.mkl changes"}) // nine hundred of them fill an archive
+        refuses(qPrintable(
+            QString("INSERT INTO bin.lidvar_files VALUES('%1','%1',convert_to(repeat('a',200000),'UTF8'))").arg(file)));
     refuses("INSERT INTO bin.lidvar_files VALUES('user2.ini','x','')"); // whoever makes an archive asks for "x"
     for (const char *name : {"repeat('a',1300)||'1.frc'", "'dane.1.kontrah1.frc'", "'dane.01.kontrah.frc'",
                              "'user2a.ini'", "'user02.ini'", "'spojnosc-1a.txt'", "'program1.ini'", "'10240x768.ini'"})
