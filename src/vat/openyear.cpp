@@ -349,8 +349,10 @@ void VatDeclarations::noteTypedBefore()
 
 void VatDeclarations::OpenVat7Year(int year, bool again)
 {
-    if (!mayWrite(database(), database().firmFolder()))
+    if (!mayWrite(database(), database().firmFolder())) {
+        m_reckonedFrom = booksNow(); // he is told anew when others have written there
         return TellOutdatedDeclarations(outdatedVat7(year));
+    }
     noteTypedBefore();
     AskAboutTyping(QDate(year, 1, 1), QDate(year, 12, 31));
     if (!again)
@@ -456,8 +458,10 @@ void VatDeclarations::RefreshBadDebtCorrectionForYear(QDate from, QDate to)
 
 void VatDeclarations::OpenVat12Year(int year)
 {
-    if (!mayWrite(database(), database().firmFolder()))
+    if (!mayWrite(database(), database().firmFolder())) {
+        m_reckonedFrom = booksNow(); // he is told anew when others have written there
         return TellOutdatedDeclarations(outdatedVat12(year));
+    }
     AskAboutTyping(QDate(year, 1, 1), QDate(year, 12, 31));
     const std::vector<Vat12Row> rows = vat12OfYear(year);
 
