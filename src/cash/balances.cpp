@@ -34,10 +34,16 @@ Numbers numbersOf(int report, CashItemKind kind)
 
 void settleReport(int report)
 {
+    if (const auto series = settleTurnover(report))
+        settleBalances(series->desk, series->account);
+}
+
+std::optional<ReportSeries> settleTurnover(int report)
+{
     const auto found = rowsOf<bool, int, int>(
         R"(SELECT coalesce("Rodzaj",0)=0,"@IKasa","@IBankAcc" FROM firm."KASA" WHERE "@I"=?1)", {report});
     if (found.empty())
-        return;
+        return {};
     const auto [ofCash, desk, account] = found.front();
     int counts[3]{};
     DualAmount received, paid;
@@ -67,7 +73,7 @@ void settleReport(int report)
                {"KpDo", receipts.last},
                {"KwOd", payouts.first},
                {"KwDo", payouts.last}});
-    settleBalances(desk, account);
+    return ReportSeries{desk, desk > 0 ? 0 : account};
 }
 
 void settleBalances(int desk, int account)

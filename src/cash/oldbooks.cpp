@@ -10,6 +10,7 @@
 #include "core/typedrows.h"
 #include "data/dm.h"
 #include <map>
+#include <set>
 
 static const QString ofReportsInZloty = R"(SELECT "@I" FROM firm."KASA" WHERE "@IWaluta"=?1)";
 
@@ -180,13 +181,19 @@ static void settleReports()
     inSteps("PLATNOSC", fillPayments);
     inSteps("KP", addLostPayments);
     inSteps("PLATNOSC", completeForeignPayments);
+    std::set<ReportSeries> settled;
     for (const auto &[report] : reports) {
         Transaction together(database(), database().firmFolder());
         settleItems(report);
-        settleReport(report);
+        if (const auto series = settleTurnover(report))
+            settled.insert(*series);
         together.commit();
         progress.step();
     }
+    Transaction together(database(), database().firmFolder());
+    for (const auto &[desk, account] : settled) // each reads all its reports
+        settleBalances(desk, account);
+    together.commit();
 }
 
 void settleOldCashBooks()

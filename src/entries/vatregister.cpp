@@ -42,6 +42,8 @@ static YearRegisters readRegisters(const QString &folder, int year, RegisterPart
                       fixedAssetSale, carEntry, net, vat] :
          rowsOf<int, EntryKind, int, int, Purpose, bool, bool, bool, bool, bool, int, Currency, Currency>(
              sql, {QDate(year, 1, 1), QDate(year, 12, 31)})) {
+        if (month < 1 || month > 12)
+            continue; // the day is none
         RegisterRow row{.entry = entry,
                         .kind = vatKindOf(kind),
                         .rate = vatRateOf(rate),

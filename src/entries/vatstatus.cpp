@@ -79,6 +79,8 @@ VatPeriod vatStatusAt(std::span<const VatPeriod> periods, QDate date)
 
 VatDeclaration vatDeclarationOf(std::span<const VatPeriod> periods, QDate day)
 {
+    if (!day.isValid()) // as somebody wrote it by another tool
+        return VatDeclaration::Monthly;
     std::optional<VatDeclaration> found;
     QDate month(day.year(), quarterStart(day.year(), day.month()), 1);
     for (bool last = false; !last; month = month.addMonths(1)) {

@@ -193,6 +193,8 @@ static std::array<std::optional<Pit36lMonth>, 12> monthsOf(const TaxYear &year, 
     Currency before;
     for (const Row &row : year.rows()) {
         const TaxPeriod period = taxPeriodOf(row);
+        if (period.month < 0 || period.month > 11)
+            continue; // no program wrote it
         Currency advance = row["Z_miesiac"].asCurrency();
         if (period.month == 11)
             advance = period.year < firstYearWithDecember ? before : stated.last;

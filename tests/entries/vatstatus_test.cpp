@@ -79,6 +79,13 @@ TEST(VatStatus, DeclarationsChangeAtTheStartOfAQuarter)
               0);
 }
 
+TEST(VatStatus, AnswersForADayThatIsNone)
+{
+    const std::array periods{period("1.1.2012", "", Quarterly)};
+    EXPECT_EQ(vatDeclarationOf(periods, QDate(2012, 5, 1)), Quarterly);
+    EXPECT_EQ(vatDeclarationOf(periods, QDate()), Monthly);
+}
+
 TEST(VatStatus, KnowsWhetherAYearIsCovered)
 {
     const std::array periods{period("1.3.2010", "30.6.2011"), period("1.7.2011", "30.12.2012"), period("1.1.2013", "")};
