@@ -355,10 +355,8 @@ void VatDeclarations::OpenVat7Year(int year, bool again)
     }
     noteTypedBefore();
     AskAboutTyping(QDate(year, 1, 1), QDate(year, 12, 31));
-    if (!again)
-        for (const CondMessage message :
-             {CondMessage::TaxedShare, CondMessage::SavedTaxedShare, CondMessage::VatOfDebts})
-            ReenableCondWarning(message);
+    for (const CondMessage message : {CondMessage::TaxedShare, CondMessage::SavedTaxedShare, CondMessage::VatOfDebts})
+        ReenableCondWarning(message);
     Vat7Year plan = planYear(year, WorkingDate());
     tellContradictions(plan);
     keepTyped(plan.noLongerDue);
