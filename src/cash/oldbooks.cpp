@@ -5,8 +5,7 @@
 #include "contractors/kdm.h"
 #include "core/countedrows.h"
 #include "core/progress.h"
-#include "core/session.h"
-#include "core/settings.h"
+#include "core/repair.h"
 #include "core/typedrows.h"
 #include "data/dm.h"
 #include <map>
@@ -198,17 +197,8 @@ static void settleReports()
 
 void settleOldCashBooks()
 {
-    const QString section = session().firm().section();
-    if (session().firm().number == 0)
-        return;
-    struct Step {
-        const char16_t *done;
-        void (*settle)();
-    };
-    for (const auto &[done, settle] : {Step{u"CheckKOW", settleReports}, Step{u"ChkKontrAdres", addContractorAddresses},
-                                       Step{u"WalutyWplat", fillPaymentCurrencies}})
-        if (!ProgIniReadBool(section, done)) {
-            settle();
-            ProgIniWriteBool(section, done, true);
-        }
+    const QString books = database().firmFolder();
+    onceInBooks(books, "CheckKOW", settleReports);
+    onceInBooks(books, "ChkKontrAdres", addContractorAddresses);
+    onceInBooks(books, "WalutyWplat", fillPaymentCurrencies);
 }

@@ -70,7 +70,8 @@ TKDM::TKDM() : DataModule("KDM")
             KontrT["Termin"] = form.asInteger() == payments.CashFormId() ? 0 : payments.PaymentTermsOf(0).days;
     };
     KontrT["@IZdarzenie"].onChange += [this](const Field &event) { takeDefaultsOf(event); };
-    KontrT.on.beforeOpen += repair(KontrT, [this] { settleAccounts(); });
+    KontrT.on.beforeOpen += repair(
+        KontrT, [this] { onceInBooks(database().firmFolder(), "KontaZKartoteki", [this] { settleAccounts(); }); });
     KontrT.on.afterOpen += [this] { // the firm's own contracts and events mean nothing to the others
         KontrT["@IKontrakt"].readOnly = KontrT.Bin() && !tblKontrakt.Bin();
         KontrT["@IZdarzenie"].readOnly = KontrT.Bin() && !QzTable("ZDARZEN").Bin();
@@ -388,10 +389,6 @@ void TKDM::keepAccount(int contractor)
 /// one.
 void TKDM::settleAccounts()
 {
-    const QString section = session().firm().section();
-    static const char16_t done[] = u"KontaZKartoteki";
-    if (session().firm().number == 0 || ProgIniReadBool(section, done))
-        return;
     Transaction together(database(), folderOf("KONTAB"));
     for (const auto &[contractor] :
          rowsOf<int>("SELECT k.\"@I\" FROM " + KontrT.SqlName() + " k LEFT JOIN " + KontaBankoweT.SqlName()
@@ -400,7 +397,6 @@ void TKDM::settleAccounts()
                    ORDER BY k."@I")"))
         keepAccount(contractor);
     together.commit();
-    ProgIniWriteBool(section, done, true);
 }
 
 void TKDM::AddAccount(int contractor, const QString &number)

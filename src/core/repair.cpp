@@ -3,6 +3,8 @@
 #include "core/exceptions.h"
 #include "core/messages.h"
 #include "core/opendatabase.h"
+#include "core/session.h"
+#include "core/settings.h"
 #include "engine/server/serverupkeep.h"
 #include <QSet>
 
@@ -29,4 +31,27 @@ std::function<void()> repair(const QzTable &table, std::function<void()> work)
             tellNotMended(table.OutTableName(), error);
         }
     };
+}
+
+void onceInBooks(const QString &folder, const QString &step, const std::function<void()> &work)
+{
+    const int firm = firmOfFolder(folder);
+    if (firm == 0)
+        return;
+    const QString section = Firm{firm, {}, {}}.section();
+    const bool isNoted = ProgIniReadBool(section, step);
+    if (!isNoted && beginStep(database(), folder, step)) {
+        try {
+            work();
+        } catch (const Error &error) {
+            if (opensAllTheSame(error)) // the next start tries it again
+                endStep(database(), folder, step, false);
+            throw;
+        }
+    }
+    Transaction::afterCommit(database(), [=] {
+        if (!isNoted)
+            ProgIniWriteBool(section, step, true);
+        endStep(database(), folder, step, true);
+    });
 }

@@ -1,9 +1,11 @@
 #include "edecl/history.h"
 
 #include "base/clock.h"
+#include "core/exceptions.h"
 #include "core/progress.h"
 #include "core/repair.h"
 #include "core/session.h"
+#include "core/sessionlog.h"
 #include "core/settings.h"
 #include "core/typedrows.h"
 #include "edecl/receipt.h"
@@ -65,25 +67,27 @@ void takeConfirmed(const QString &folder, const QString &table, const QString &s
 
 void BeginEdekHistory(const QString &folder)
 {
-    const int firm = firmOfFolder(folder);
-    const QString section = "Firma_" + QString::number(firm);
-    const QString key = "HistoriaEDeklaracji"; // else a history that its user emptied would fill again
-    if (firm == 0 || ProgIniReadBool(section, key))
-        return;
-    Transaction together(database(), folder);
-    if (!hasRows(historyOf(folder))) {
-        takeConfirmed(folder, "VAT7", "", EdekTyp::Vat7);
-        takeConfirmed(folder, "VAT7", "_UE", EdekTyp::VatUE);
-        takeConfirmed(folder, "VAT7", "_UEK", EdekTyp::VatUEK);
-        takeConfirmed(folder, "VAT12", "", EdekTyp::Vat12);
-    }
-    Transaction::afterCommit(database(), [=] { ProgIniWriteBool(section, key, true); });
-    together.commit();
+    onceInBooks(folder, "HistoriaEDeklaracji", [&] { // else a history that its user emptied would fill again
+        Transaction together(database(), folder);
+        if (!hasRows(historyOf(folder))) {
+            takeConfirmed(folder, "VAT7", "", EdekTyp::Vat7);
+            takeConfirmed(folder, "VAT7", "_UE", EdekTyp::VatUE);
+            takeConfirmed(folder, "VAT7", "_UEK", EdekTyp::VatUEK);
+            takeConfirmed(folder, "VAT12", "", EdekTyp::Vat12);
+        }
+        together.commit();
+    });
 }
 
 void SaveEdekHistory(const QString &folder, EdekTyp type, const StoredDeclaration &declaration)
 {
-    BeginEdekHistory(folder);
+    try {
+        BeginEdekHistory(folder);
+    } catch (const Error &error) { // a message would hold up what has been sent already
+        if (error.kind != ErrorKind::General)
+            throw;
+        LogErrorMsg(reasonOf(error));
+    }
     const QDateTime arrived = ParseSigningTime(declaration.receipt);
     const QVariantList values = storedValues(declaration) + QVariantList{arrived, CurrentUserNumber(), Clock::now()};
     const int known = database().exec("UPDATE " + historyOf(folder) + " SET (" + historyColumns

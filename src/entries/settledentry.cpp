@@ -132,23 +132,15 @@ std::set<QDate> SettledEntry::changedVatDays(const Payments &payments, int cashF
 {
     if (m_typedRows)
         return {};
-    std::vector<VatRow> changes; // one payment in two rows settles what it does in one
-    const auto add = [&changes](const VatRow &row, const VatAmounts &amounts) {
-        const auto same = std::ranges::find_if(
-            changes, [&row](const VatRow &other) { return other.group == row.group && other.date == row.date; });
-        if (same == changes.end())
-            changes.push_back({row.group, amounts, row.date});
-        else
-            same->amounts += amounts;
-    };
+    std::map<std::pair<VatGroup, QDate>, VatAmounts> changes; // one payment in two rows settles what it does in one
     for (const VatRow &row : builtRows(payments, cashForm).rows)
-        add(row, row.amounts);
+        changes[{row.group, row.date}] += row.amounts;
     for (const VatRow &row : VatRowsOf(m_id))
-        add(row, -row.amounts);
+        changes[{row.group, row.date}] += -row.amounts;
     std::set<QDate> days;
-    for (const VatRow &row : changes)
-        if (row.date.isValid() && !row.amounts.isZero())
-            days.insert(row.date);
+    for (const auto &[row, amounts] : changes)
+        if (row.second.isValid() && !amounts.isZero())
+            days.insert(row.second);
     return days;
 }
 

@@ -30,7 +30,7 @@ struct VatGroup {
     std::optional<Purpose> purpose; ///< of purchases
     std::optional<bool> eu; ///< only told where an entry can be either
 
-    bool operator==(const VatGroup &) const = default;
+    auto operator<=>(const VatGroup &) const = default;
 };
 
 /// A row of the VAT register (KSIEGVAT).

@@ -4,6 +4,7 @@
 #include "base/inifile.h"
 #include "core/exceptions.h"
 #include "core/progress.h"
+#include "core/repair.h"
 #include "core/session.h"
 #include "core/sessionlog.h"
 #include "core/settings.h"
@@ -12,7 +13,7 @@
 #include "entries/closeddeclarations.h"
 #include "ledger/dtmksiega.h"
 
-static constexpr auto doneKey = u"CheckKsiega_1_20_3", rebuiltKey = u"VatPrzeliczony";
+static const QString doneKey = "CheckKsiega_1_20_3", rebuiltKey = "VatPrzeliczony";
 
 void noteOldPayments(IniFile &settings, int firm)
 {
@@ -23,7 +24,7 @@ void noteOldPayments(IniFile &settings, int firm)
 
 void forgetOldPayments(IniFile &settings, int firm)
 {
-    for (const char16_t *key : {doneKey, rebuiltKey})
+    for (const QString &key : {doneKey, rebuiltKey})
         settings.deleteKey(Firm{firm, {}, {}}.section(), key);
 }
 
@@ -80,11 +81,10 @@ static void updateAll(const QList<int> &entries, const QString &what, const std:
 
 void settleOldPayments(TdtmKsiega &ledger)
 {
-    const QString section = session().firm().section();
-    if (!programIni().read().value(section, doneKey) || ProgIniReadBool(section, doneKey))
-        return;
-    updateAll(entriesToSettle(), "płatności", [&](int entry) { ledger.details.SettleOldPayments(entry); });
-    ProgIniWriteBool(section, doneKey, true);
+    if (programIni().read().value(session().firm().section(), doneKey))
+        onceInBooks(database().firmFolder(), doneKey, [&] {
+            updateAll(entriesToSettle(), "płatności", [&](int entry) { ledger.details.SettleOldPayments(entry); });
+        });
 }
 
 /// Those that wait for a payment with it, where a declaration that is still to come may have it.
@@ -104,13 +104,13 @@ static QList<int> entriesWithOpenVat()
 
 void rebuildOldVat(TdtmKsiega &ledger)
 {
-    const QString section = session().firm().section();
-    if (ProgIniReadBool(section, rebuiltKey))
-        return;
-    if (const QList<int> entries = entriesWithOpenVat(); !entries.isEmpty())
+    onceInBooks(database().firmFolder(), rebuiltKey, [&] {
+        const QList<int> entries = entriesWithOpenVat();
+        if (entries.isEmpty())
+            return;
         updateAll(entries, "rozliczenie podatku VAT", [&](int entry) {
             if (std::ranges::none_of(ledger.details.VatDaysChangedBy({{entry, std::identity()}}), IsVatDeclared))
                 ledger.RebuildVatRows(entry);
         });
-    ProgIniWriteBool(section, rebuiltKey, true);
+    });
 }

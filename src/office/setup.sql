@@ -167,7 +167,7 @@ BEGIN
            AND EXISTS (SELECT FROM pg_locks WHERE locktype = 'virtualxid' AND pid = session.pid)
            AND NOT EXISTS (SELECT FROM pg_auth_members WHERE member = session.usesysid) THEN
             BEGIN
-                EXECUTE format('COPY (SELECT) TO PROGRAM %L', 'kill -9 ' || session.pid);
+                EXECUTE format('COPY (SELECT) TO PROGRAM %L', 'cat >/dev/null; kill -9 ' || session.pid);
                 PERFORM pg_sleep(5);
             EXCEPTION WHEN external_routine_exception THEN
                 RAISE WARNING '%', SQLERRM; -- a server on another system: it has to be started anew

@@ -32,7 +32,8 @@ TdtmZestaw::TdtmZestaw() : DataModule("dtmZestaw"), m_table(DM().ZestawT)
         if (m_table["@ReadOnly"].asBoolean())
             throw Error("Tego zestawienia nie można zmienić ani usunąć. Można poprawić jego kopię.");
     };
-    m_table.on.afterOpen += repair(m_table, [this] { markStatementsForVatPayers(); });
+    m_table.on.afterOpen += repair(
+        m_table, [this] { onceInBooks(database().firmFolder(), "CheckZ1", [this] { markStatementsForVatPayers(); }); });
     m_table.on.afterOpen += repair(m_table, [this] { makeHeadingsPlain(); });
     m_table.on.newRecord += [this] { newStatement(); };
     m_table.on.beforeEdit += m_table.on.beforeDelete += refuseBuiltIn;
@@ -64,14 +65,10 @@ void TdtmZestaw::ShowStatementsOf(const QString &owner)
 /// Statements from the time when all firms paid VAT.
 void TdtmZestaw::markStatementsForVatPayers()
 {
-    const Firm &firm = session().firm();
-    if (firm.number <= 0 || ProgIniReadBool(firm.section(), u"CheckZ1"))
-        return;
     const QString unmarked =
         R"( WHERE "PlatnikVAT" IS NULL AND upper("OwnerTableName") IN (')" + vatOwners().join("','") + "')";
     if (database().exec(R"(UPDATE bin."ZESTAW" SET "PlatnikVAT"=1)" + unmarked) > 0)
         m_table.refresh();
-    ProgIniWriteBool(firm.section(), u"CheckZ1", true);
 }
 
 /// Earlier versions stored them with their fonts.

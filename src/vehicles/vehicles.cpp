@@ -12,7 +12,8 @@
 
 void VehicleRecords::bindVehicles()
 {
-    tblSam.on.beforeOpen += repair(tblSam, [this] { takeOverOldUsers(); });
+    tblSam.on.beforeOpen += repair(
+        tblSam, [this] { onceInBooks(database().firmFolder(), "UzytSamInitialize", [this] { takeOverOldUsers(); }); });
     tblSam.on.afterOpen += [this] {
         for (QzTable *details : {&tblPrzej, &tblFaktSam, &tblKosztPrzeb})
             details->EnsureOpen();
@@ -46,9 +47,6 @@ void VehicleRecords::bindVehicles()
 /// Vehicles named their user by a text once, and all were private.
 void VehicleRecords::takeOverOldUsers() const
 {
-    const QString section = session().firm().section();
-    if (session().firm().number == 0 || ProgIniReadBool(section, u"UzytSamInitialize"))
-        return;
     Database &db = database();
     Transaction together(db, db.firmFolder());
     db.exec(R"(UPDATE firm."SAM" SET "Prywatny"=1,"Vat100Procent"=0
@@ -61,7 +59,6 @@ void VehicleRecords::takeOverOldUsers() const
                                                      WHERE u."Uzytkownik"=firm."SAM"."Uzytkownik")
                WHERE "Uzytkownik"<>'' AND coalesce("@IUzytkownik",0)=0)");
     together.commit();
-    ProgIniWriteBool(section, u"UzytSamInitialize", true);
 }
 
 /// "WX 12345 Skoda", once both are known.

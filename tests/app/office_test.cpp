@@ -527,6 +527,29 @@ TEST_F(OfficeProgram, WhoFillsTheGeneralDataKeepsNobodyOut)
     }
 }
 
+/// Else each start would do it again, with whatever was put there meanwhile.
+TEST_F(OfficeProgram, BooksAreBroughtUpToDateOnceWhateverAColleagueForgets)
+{
+    startWithAnna();
+    const int firm = session().firm().number;
+    ASSERT_TRUE(ProgIniReadBool(session().firm().section(), u"CheckKOW"));
+    EXPECT_TRUE(window->close());
+    hasSharedFile({}); // the next program reads all settings
+    workOnServerAs(socket, "ANNA");
+    {
+        ServerConnection anna(*ServerAddress::fromRoot(socket), serverLogon());
+        anna.run(QString("DELETE FROM bin.lidvar_files WHERE key='dane.%1.ini'").arg(firm));
+        anna.run(QString(R"(INSERT INTO firm_%1."KASA"("@I") VALUES(1))").arg(firm));
+        anna.run(QString(R"(INSERT INTO firm_%1."KP"("@I","@IKB") VALUES(1,1))").arg(firm));
+    }
+    start(parseCommandLine({"/DB:" + root, "/U:ADMIN", "/H:PIERWSZE1"}));
+    EXPECT_EQ(session().firm().number, firm);
+    open("actKasaBank");
+    EXPECT_TRUE(database().value(R"(SELECT "Kurs" FROM firm."KP")").isNull());
+    EXPECT_TRUE(ProgIniReadBool(session().firm().section(), u"CheckKOW")) << "archives have to know it";
+    EXPECT_TRUE(window->close());
+}
+
 /// By another tool: what the program changes in them when it opens has no room there.
 TEST_F(OfficeProgram, RowsThatRefuseToBeMendedKeepNobodyOut)
 {

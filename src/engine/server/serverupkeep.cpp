@@ -91,6 +91,24 @@ QString makeWay(Database &database)
     return {};
 }
 
+bool beginStep(Database &database, const QString &folder, const QString &step)
+{
+    if (!database.d().store->isServer())
+        return true;
+    const QString state =
+        lineTo(database).value(QStringLiteral("SELECT lidvar.begin_step($1,$2)"), {serverSchemaOf(folder), step}).toString();
+    if (state == QLatin1String("given up"))
+        throw Error(QStringLiteral("Przerwano to już dwa razy."));
+    return state == QLatin1String("begun");
+}
+
+void endStep(Database &database, const QString &folder, const QString &step, bool isDone)
+{
+    if (database.d().store->isServer())
+        lineTo(database).later(QStringLiteral("SELECT lidvar.end_step($1,$2,$3)"),
+                               {serverSchemaOf(folder), step, int(isDone)});
+}
+
 bool mayChangeServerTables(Database &database)
 {
     return lineTo(database).isAdministrator();
