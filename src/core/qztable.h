@@ -294,3 +294,5 @@ void PostAndStay(QzTable &table);
 
 /// The "@PS" text with the current user's character cleared or set; written to a row being edited.
 QString UpdateHighlightString(Dataset &dataset, bool clear);
+/// In all tables: the next new user gets his number, and deletes what is highlighted.
+void ForgetHighlightsOf(int user);

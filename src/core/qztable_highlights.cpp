@@ -3,6 +3,7 @@
 #include "base/plurals.h"
 #include "core/exceptions.h"
 #include "core/messages.h"
+#include "core/opendatabase.h"
 #include "core/progress.h"
 #include "core/qztable_p.h"
 #include "core/session.h"
@@ -51,6 +52,19 @@ bool QzTable::Private::canMark() const
     return t.findField("@P") && CurrentUserBit() != 0;
 }
 
+/// SQL that sets a user's marks in rows, or takes them away.
+static QString settingMarks(int user, bool isOn, bool hasText)
+{
+    QString sql = QString(isOn ? R"("@P"=coalesce("@P",0)|(%1))" : R"("@P"=coalesce("@P",0)-(coalesce("@P",0)&(%1)))")
+                      .arg(UserBit(user));
+    if (hasText) {
+        const QString marks = QString(R"((coalesce("@PS",'')||substr('%1',length(coalesce("@PS",''))+1)))")
+                                  .arg(QString(marksLength, u'0'));
+        sql += QString(R"(,"@PS"=substr(%1,1,%2-1)||'%3'||substr(%1,%2+1))").arg(marks).arg(user).arg(int(isOn));
+    }
+    return sql;
+}
+
 /// Changes only the user's own marks: others may be changing theirs.
 void QzTable::Private::mark(const QList<int> &on, const QList<int> &off)
 {
@@ -59,23 +73,33 @@ void QzTable::Private::mark(const QList<int> &on, const QList<int> &off)
         if (ids.isEmpty())
             continue;
         const auto [chosen, keys] = keyCondition(quotedName("@I"), ids);
-        QString sql = "UPDATE " + t.SqlName() + R"( SET "@P"=coalesce("@P",0))"
-            + (isOn ? R"(|(%1))" : R"(-(coalesce("@P",0)&(%1)))");
-        if (t.findField("@PS")) {
-            const QString marks = QString(R"((coalesce("@PS",'')||substr('%1',length(coalesce("@PS",''))+1)))")
-                                      .arg(QString(marksLength, u'0'));
-            sql += QString(R"(,"@PS"=substr(%1,1,%2-1)||'%3'||substr(%1,%2+1))")
-                       .arg(marks)
-                       .arg(CurrentUserNumber())
-                       .arg(int(isOn));
-        }
-        t.database().exec(
-            sql.arg(CurrentUserBit()) + " WHERE " + chosen + " AND " + (isOn ? "NOT " : "") + CurrentUserMark(), keys);
+        t.database().exec("UPDATE " + t.SqlName() + " SET "
+                              + settingMarks(CurrentUserNumber(), isOn, t.findField("@PS") != nullptr) + " WHERE "
+                              + chosen + " AND " + (isOn ? "NOT " : "") + CurrentUserMark(),
+                          keys);
     }
     together.commit();
     if (!t.isEditing())
         t.refresh();
     t.NotifyWindow(TableMessage::HighlightChanged);
+}
+
+void ForgetHighlightsOf(int user)
+{
+    if (UserBit(user) == 0)
+        return;
+    const QStringList folders = QStringList(database().installationFolder()) + firmFolders();
+    Progress progress(20, int(folders.size()), "Usuwanie użytkownika", "Podświetlenia", Progress::NoBreak);
+    for (const QString &folder : folders) {
+        Transaction together(database(), folder);
+        for (const TableDef &table : Catalogue::instance().tables())
+            if (table.column("@P") && database().tableExists(folder, table.name))
+                database().exec("UPDATE " + database().schema(folder) + '.' + quotedName(table.name) + " SET "
+                                + settingMarks(user, false, table.column("@PS") != nullptr) + " WHERE "
+                                + UserMark(user));
+        together.commit();
+        progress.step();
+    }
 }
 
 void QzTable::ToggleHighlight()

@@ -52,13 +52,12 @@ void Session::clear()
     m_dates = WorkDates::atStart();
 }
 
-int CurrentUserBit()
+int UserBit(int user)
 {
-    const int number = CurrentUserNumber();
-    return number >= 1 && number <= 32 ? int(1u << (number - 1)) : 0;
+    return user >= 1 && user <= 32 ? int(1u << (user - 1)) : 0;
 }
 
-QString CurrentUserMark()
+QString UserMark(int user)
 {
-    return QString(R"((coalesce("@P",0)&(%1))<>0)").arg(CurrentUserBit());
+    return QString(R"((coalesce("@P",0)&(%1))<>0)").arg(UserBit(user));
 }

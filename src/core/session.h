@@ -77,8 +77,16 @@ inline int CurrentUserNumber()
 {
     return session().user().number;
 }
-int CurrentUserBit(); ///< the user's bit in "@P"; 0 while nobody is logged on, and for users behind the 32nd
-QString CurrentUserMark(); ///< SQL over a row that has "@P": whether the user highlighted it
+int UserBit(int user); ///< his bit in "@P"; 0 for nobody, and for users behind the 32nd
+QString UserMark(int user); ///< SQL over a row that has "@P": whether the user highlighted it
+inline int CurrentUserBit()
+{
+    return UserBit(CurrentUserNumber());
+}
+inline QString CurrentUserMark()
+{
+    return UserMark(CurrentUserNumber());
+}
 inline bool IsAdministrator()
 {
     return session().user().administrator;

@@ -177,6 +177,7 @@ UserRules::UserRules(QzTable &users) : UserT(users)
         for (const char *file : {"user%1.ini", "user%1_2.ini", "userQ%1.ini"})
             deleteSharedFiles(QString(file).arg(m_deletedUser));
         forgetSecrets("user " + QString::number(m_deletedUser));
+        ForgetHighlightsOf(m_deletedUser);
     };
 }
 

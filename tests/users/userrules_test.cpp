@@ -1,9 +1,11 @@
 #include "base/filelock.h"
 #include "base/files.h"
 #include "core/secrets.h"
+#include "core/typedrows.h"
 #include "data/dm.h"
 #include "support/open_database.h"
 #include "support/scripted_messages.h"
+#include "support/uncounted.h"
 #include "users/users.h"
 #include <gmock/gmock.h>
 
@@ -118,6 +120,10 @@ TEST_F(TypedUsers, ADeletedUserLeavesNoSettingsToTheNextOne)
     const QString others = session().binFile("user" + QString::number(jan) + "1.ini");
     replaceFile(settings, "x");
     replaceFile(others, "x");
+    const QStringList marked{R"(bin."BANK")", R"(firm."ZDARZEN")", R"(firm."KSIEGA")"};
+    for (const QString &table : marked)
+        storeUncounted("INSERT INTO " + table + R"(("@I","@P") VALUES(901,3),(902,1),(903,NULL))");
+    storeUncounted(R"(UPDATE firm."KSIEGA" SET "@PS"='111')");
     {
         const auto atWork = FileLock::tryLock(session().binFile("log" + QString::number(jan) + ".txt.lock"));
         EXPECT_THROW(users.remove(), AbortError);
@@ -126,6 +132,10 @@ TEST_F(TypedUsers, ADeletedUserLeavesNoSettingsToTheNextOne)
     users.remove();
     EXPECT_FALSE(pathExists(settings));
     EXPECT_TRUE(pathExists(others));
+    for (const QString &table : marked)
+        EXPECT_EQ(listOf<int>(R"(SELECT "@P" FROM )" + table + R"( WHERE "@I">900 ORDER BY "@I")"), QList({1, 1, 0}))
+            << table;
+    EXPECT_EQ(database().value(R"(SELECT substr("@PS",1,3) FROM firm."KSIEGA" WHERE "@I"=901)"), "101");
     EXPECT_EQ(add("ANNA"), jan) << "users are numbered without gaps";
 
     users.Locate("@I", {1});
