@@ -48,7 +48,7 @@ static void applyTo(IniStore &user, const IniFile &defaults, WindowDefaults what
     user.update([&](IniFile &ini) {
         for (const QString &window : defaults.sections())
             for (const QString &key : defaults.keys(window))
-                if (key.compare("SField", Qt::CaseInsensitive) != 0) // the user's way of searching is no layout
+                if (isLayoutKey(key)) // whoever writes there may have added settings
                     ini.write(window, key, defaults.readString(window, key));
     });
 }

@@ -174,7 +174,7 @@ UserRules::UserRules(QzTable &users) : UserT(users)
             endWorkOf(database().root(), UserT["Nazwa"].asString());
     };
     UserT.on.afterDelete += [this] { // the next new user gets the number
-        for (const char *file : {"user%1.ini", "user%1_2.ini", "userQ%1.ini"})
+        for (const char *file : {"user%1.ini", "user%1_2.ini", "userQ%1.ini", "log%1.txt", "diag%1.txt"})
             deleteSharedFiles(QString(file).arg(m_deletedUser));
         forgetSecrets("user " + QString::number(m_deletedUser));
         ForgetHighlightsOf(m_deletedUser);

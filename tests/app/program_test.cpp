@@ -432,12 +432,14 @@ TEST_F(Program, GivesWindowsTheirDefaultsAndKeepsOtherSettings)
     shared.update([](IniFile &ini) {
         ini.write(u"Bank", u"CCount", 1);
         ini.write(u"Kontrah", u"Width", 700);
+        ini.write(u"SMTP", u"Serwer", "obca"); // whoever writes there would get their mail
     });
     ApplyDefaultConfigurations({.layouts = true}, *window);
     const IniFile &ini = userIni(1).read();
     EXPECT_EQ(ini.keys(u"Bank"), QStringList({"Filtr", "CCount"}));
     EXPECT_EQ(ini.readInteger(u"Bank", u"CCount"), 1);
     EXPECT_EQ(ini.readInteger(u"Kontrah", u"Width"), 700);
+    EXPECT_EQ(ini.readString(u"SMTP", u"Serwer"), "poczta");
     userIni(1).write(u"Forma", u"Filtr", "Karta"); // of a window whose columns the user never changed
     shared.write(u"Forma", u"CCount", 1);
     ApplyDefaultConfigurations({.parameters = true}, *window);

@@ -166,7 +166,7 @@ QString defaultLayoutStored(const QString &section, const QWidget &window)
         + (hasLargeFonts(*window.screen()) ? " (duże czcionki)" : "");
 }
 
-static bool isLayoutKey(const QString &key)
+bool isLayoutKey(const QString &key)
 {
     static const QRegularExpression layoutKey("^(CCount|CBuilt|Left|Top|Width|Height|Screen|TWidth|ShowSysC|ShowH|(FN|"
                                               "TC|CW|CA|CC|CFN|CFS|CFT|CFC|CBS|CR)\\d+)$",

@@ -34,6 +34,7 @@ IniStore defaultLayouts(int kind, const QWidget &window); ///< for the screen on
 /// Tells that the window's present layout is now the one for everybody.
 QString defaultLayoutStored(const QString &section, const QWidget &window);
 
+bool isLayoutKey(const QString &key); ///< in a window's section, and no parameter of it
 /// Deletes the layout from a window's section of the user's settings; the window starts with the default one.
 void clearWindowLayout(IniStore &ini, const QString &section);
 /// Deletes what the section holds beside the layout.

@@ -1,5 +1,6 @@
 #include "ui/windows/newcolumns.h"
 
+#include "base/errors.h"
 #include "base/mapped.h"
 
 static constexpr QStringView key = u"CBuilt";
@@ -23,6 +24,18 @@ void writeWithNote(IniStore &store, const QString &section, const WindowLayout &
         writeLayout(ini, section, layout);
         noteBuiltColumns(ini, section, built);
     });
+}
+
+void writeFirstLayout(IniStore &shared, const QString &section, const WindowLayout &layout)
+{
+    if (shared.read().hasSection(section))
+        return;
+    try {
+        writeWithNote(shared, section, layout, layout.columns);
+    } catch (const Error &error) { // in an office not everybody may
+        if (error.kind != ErrorKind::NoRight)
+            throw;
+    }
 }
 
 QList<GridColumn> notedColumns(const IniFile &ini, const QString &section, const QList<GridColumn> &otherwise)

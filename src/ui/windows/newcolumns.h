@@ -8,6 +8,8 @@
 
 void noteBuiltColumns(IniFile &ini, const QString &section, const QList<GridColumn> &built);
 void writeWithNote(IniStore &store, const QString &section, const WindowLayout &layout, const QList<GridColumn> &built);
+/// The first who opens a window leaves its layout for all, where it can be changed.
+void writeFirstLayout(IniStore &shared, const QString &section, const WindowLayout &layout);
 /// The fields of that note; of `otherwise` where there is none.
 QList<GridColumn> notedColumns(const IniFile &ini, const QString &section, const QList<GridColumn> &otherwise);
 

@@ -245,8 +245,7 @@ void T_frmQueryForm::applyLayout(bool defaults)
     IniStore shared = defaultLayouts(3, *this);
     if (!m_design) {
         m_design = std::make_unique<WindowLayout>(layoutNow());
-        if (!shared.read().hasSection(IniSection))
-            writeWithNote(shared, IniSection, *m_design, m_design->columns);
+        writeFirstLayout(shared, IniSection, *m_design);
     }
     const QSize screen = this->screen()->virtualSize(); // of all monitors
     WindowLayout layout = *m_design;

@@ -54,8 +54,7 @@ void TLForm::load(bool defaults)
     }
     if (m_loadedSection == IniSection && !defaults)
         return place(m_layout);
-    if (!shared.read().hasSection(IniSection))
-        writeWithNote(shared, IniSection, m_design, m_design.columns);
+    writeFirstLayout(shared, IniSection, m_design);
     m_loadedSection = IniSection;
 
     WindowLayout layout = m_design;

@@ -350,14 +350,23 @@ TEST_F(OfficeServer, NobodyStandsInTheWayOfAllOthers)
     limit(false);
     refuses(settings);
     auto files = std::make_shared<ServerFiles>(root); // what the program writes when she only looks
-    for (const char *name : {"user2.ini", "user2_2.ini", "userQ2.ini", "Print.ini", "1024x768.ini", "800BQ.ini",
-                             "ImpExTxt.ini", "ImpExDbf.ini", "DANE.1.KONTRAH.FRC", "BIN.FIRM.FRC", "0740.mkl"})
+    refuses("INSERT INTO bin.lidvar_files VALUES('1024x768.ini','1024x768.ini','')"); // columns could pass for others
+    for (const char *name : {"user2.ini", "user2_2.ini", "userQ2.ini", "Print.ini", "ImpExTxt.ini", "ImpExDbf.ini",
+                             "DANE.1.KONTRAH.FRC", "BIN.FIRM.FRC", "0740.mkl"})
         files->update(name, [](const QByteArray &) { return "x"; });
     for (const char *name : {"log2.txt", "diag2.txt", "log.txt", "spojnosc-1.txt"})
         files->append(name, "x");
     EXPECT_TRUE(files->tryLock("log2.txt"));
     limit(true); // they keep what was done once to the data of her firm
     connection().run(settings);
+    refuses("UPDATE firm_1.lidvar_changes SET commits=0"); // others wouldn't hear of changes
+    as("ADMIN");
+    for (const char *name : {"user1.ini", "userQ1.ini", "log1.txt", "log1.txt.lock"})
+        ServerFiles(root).append(name, "x");
+    as("ANNA");
+    EXPECT_EQ(connection().value("SELECT string_agg(key,' ' ORDER BY key) FROM bin.lidvar_files WHERE key ~ '^(user|log).*1'")
+                  .toString(),
+              "log1.txt.lock");
 }
 
 /// A day later the next program does it for her.
@@ -378,6 +387,12 @@ TEST_F(OfficeServer, NobodyLeavesMoreToBeDoneThanAProgramDoes)
     as("ADMIN");
     Database admin(root);
     EXPECT_EQ(settleAbandoned(admin), QStringList("KRAJ 1 1"));
+    as("ANNA");
+    connection().run("SELECT lidvar.note_station(lidvar.enter(NULL,''),1,'{}','{}','KRAJ 2 1')");
+    EXPECT_EQ(settleAbandoned(admin), QStringList()) << "she may come back";
+    as("ADMIN");
+    removeLogin(admin, "ANNA");
+    EXPECT_EQ(settleAbandoned(admin), QStringList("KRAJ 2 1"));
 }
 
 /// Whoever writes in a firm may delete what its settings say of that.
