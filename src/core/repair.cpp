@@ -39,19 +39,12 @@ void onceInBooks(const QString &folder, const QString &step, const std::function
     if (firm == 0)
         return;
     const QString section = Firm{firm, {}, {}}.section();
-    const bool isNoted = ProgIniReadBool(section, step);
-    if (!isNoted && beginStep(database(), folder, step)) {
-        try {
-            work();
-        } catch (const Error &error) {
-            if (opensAllTheSame(error)) // the next start tries it again
-                endStep(database(), folder, step, false);
-            throw;
-        }
-    }
+    const bool isDone = ProgIniReadBool(section, step);
+    if (!isDone && !isStepNoted(database(), folder, step))
+        work();
     Transaction::afterCommit(database(), [=] {
-        if (!isNoted)
+        if (!isDone)
             ProgIniWriteBool(section, step, true);
-        endStep(database(), folder, step, true);
+        noteStep(database(), folder, step);
     });
 }

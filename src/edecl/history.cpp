@@ -1,11 +1,9 @@
 #include "edecl/history.h"
 
 #include "base/clock.h"
-#include "core/exceptions.h"
 #include "core/progress.h"
 #include "core/repair.h"
 #include "core/session.h"
-#include "core/sessionlog.h"
 #include "core/settings.h"
 #include "core/typedrows.h"
 #include "edecl/receipt.h"
@@ -81,13 +79,7 @@ void BeginEdekHistory(const QString &folder)
 
 void SaveEdekHistory(const QString &folder, EdekTyp type, const StoredDeclaration &declaration)
 {
-    try {
-        BeginEdekHistory(folder);
-    } catch (const Error &error) { // a message would hold up what has been sent already
-        if (error.kind != ErrorKind::General)
-            throw;
-        LogErrorMsg(reasonOf(error));
-    }
+    BeginEdekHistory(folder);
     const QDateTime arrived = ParseSigningTime(declaration.receipt);
     const QVariantList values = storedValues(declaration) + QVariantList{arrived, CurrentUserNumber(), Clock::now()};
     const int known = database().exec("UPDATE " + historyOf(folder) + " SET (" + historyColumns

@@ -44,6 +44,21 @@ bool ServerFolder::mayWrite()
     return m_mayWrite;
 }
 
+const QStringList &ServerFolder::steps()
+{
+    if (!m_steps)
+        m_steps = m_line.texts(QStringLiteral("SELECT unnest(steps) FROM lidvar.folders WHERE name=$1"), {m_serverSchema});
+    return *m_steps;
+}
+
+void ServerFolder::noteStep(const QString &step)
+{
+    if (steps().contains(step) || m_store.isReadingTogether())
+        return;
+    m_line.run(QStringLiteral("SELECT lidvar.note_step($1,$2)"), {m_serverSchema, step});
+    m_steps->append(step);
+}
+
 void ServerFolder::detach()
 {
     std::erase(m_store.m_folders, this);

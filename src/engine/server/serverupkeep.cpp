@@ -54,10 +54,14 @@ bool hasServerLogins(Database &database)
     return lineTo(database).hasFunction(QStringLiteral("logins.keep"));
 }
 
+static ServerFolder &folderOnServer(Database &database, const QString &folder)
+{
+    return static_cast<ServerFolder &>(*database.d().bySchema(database.schema(folder)).stored);
+}
+
 bool mayWrite(Database &database, const QString &folder)
 {
-    return !database.d().store->isServer()
-        || static_cast<ServerFolder &>(*database.d().bySchema(database.schema(folder)).stored).mayWrite();
+    return !database.d().store->isServer() || folderOnServer(database, folder).mayWrite();
 }
 
 bool isOpenToUser(Database &database, const QString &folder)
@@ -91,22 +95,15 @@ QString makeWay(Database &database)
     return {};
 }
 
-bool beginStep(Database &database, const QString &folder, const QString &step)
+bool isStepNoted(Database &database, const QString &folder, const QString &step)
 {
-    if (!database.d().store->isServer())
-        return true;
-    const QString state =
-        lineTo(database).value(QStringLiteral("SELECT lidvar.begin_step($1,$2)"), {serverSchemaOf(folder), step}).toString();
-    if (state == QLatin1String("given up"))
-        throw Error(QStringLiteral("Przerwano to już dwa razy."));
-    return state == QLatin1String("begun");
+    return database.d().store->isServer() && folderOnServer(database, folder).steps().contains(step);
 }
 
-void endStep(Database &database, const QString &folder, const QString &step, bool isDone)
+void noteStep(Database &database, const QString &folder, const QString &step)
 {
     if (database.d().store->isServer())
-        lineTo(database).later(QStringLiteral("SELECT lidvar.end_step($1,$2,$3)"),
-                               {serverSchemaOf(folder), step, int(isDone)});
+        folderOnServer(database, folder).noteStep(step);
 }
 
 bool mayChangeServerTables(Database &database)
