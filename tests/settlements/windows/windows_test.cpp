@@ -706,4 +706,21 @@ TEST_F(SettlementWindows, TheLedgerRefusesWhatHasNothingToCollect)
     EXPECT_EQ(refusal(1), "");
 }
 
+/// The ledger also leads here while the entry is being corrected.
+TEST_F(SettlementWindows, ALetterTellsWhatIsStored)
+{
+    entries.Locate("@I", {1});
+    entries.edit();
+    addPosition("Netto", 100);
+    TfrmWindykacja window;
+    window.Entry = 1;
+    showAndActivate(window);
+    EXPECT_TRUE(entries.isEditing()) << "whoever only looks stores nothing";
+    inDialog<PanelDialog>([](PanelDialog &) { press(Qt::Key_PageDown); });
+    choose("W");
+    EXPECT_FALSE(entries.isEditing());
+    EXPECT_EQ(stored(R"(SELECT "Kwota" FROM firm."PISMA")"), "1353");
+    window.close();
+}
+
 } // namespace
