@@ -96,7 +96,7 @@ private:
 };
 
 /// What was open on the day ?1, in two parts, each of which has an index. Payments repeat their entry's day and
-/// contractor; only those of older books may lack them.
+/// contractor; only those of older books may lack them. Those of a new entry are there before it is stored.
 QString openPayments(const QString &conditions)
 {
     const auto copied = [](const char *copy, const char *original) {
@@ -107,7 +107,8 @@ QString openPayments(const QString &conditions)
     const QString payments = R"(SELECT "p"."@I","p"."@IDoc",)" + copied("@IKontrah", "@IKontrah") + ',' + issued
         + R"(,"p"."Termin","p"."Rodzaj","p"."ToPay","p"."ToPayWaluta","p"."@IWalutaToPay"
             FROM firm."PLATNOSC" AS "p" WHERE coalesce("p"."@IDoc",0)>0 AND )"
-        + issued + "<=?1" + conditions;
+        + issued + R"(<=?1 AND NOT EXISTS (SELECT 1 FROM firm.lidvar_typed WHERE master='KSIEGA' AND id="p"."@IDoc"))"
+        + conditions;
     return payments + R"( AND coalesce("p"."Paid",0)=0 UNION ALL )" + payments
         + R"( AND coalesce("p"."Paid",0)<>0 AND "p"."Data">?1)";
 }

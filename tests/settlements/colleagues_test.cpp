@@ -1,6 +1,7 @@
-// What a colleague is only typing, and may give up, is told to nobody.
+// What a colleague is only typing, and may give up, isn't told as a fact.
 
 #include "settlements/dtmpisma.h"
+#include "settlements/receivables.h"
 #include "support/booksfixture.h"
 #include "support/colleague.h"
 #include <gmock/gmock.h>
@@ -40,6 +41,17 @@ struct LettersBesideColleague : BooksTest {
         books.tblKsiega.Locate("@I", {entry});
         return books;
     }
+    static void typeNewSale()
+    {
+        auto &books = at(0);
+        books.tblKsiega.append();
+        books.tblKsiega["Rodzaj"] = int(EntryKind::Sale);
+        books.tblKsiega["Data wpisu"] = QDate(2014, 2, 1);
+        books.tblKsiega["@IKontrah"] = 7;
+        books.tblKsgPoz.append();
+        books.tblKsgPoz["Netto"] = 50;
+        books.tblKsgPoz.post();
+    }
     static std::string refusal(const Step &work)
     {
         try {
@@ -77,18 +89,7 @@ TEST_F(LettersBesideColleague, TellNothingThatHeMayGiveUp)
          [this] { at(open).tblKsgPoz.remove(); }, ""},
         {"another customer's has", LetterKind::Demand, [this] { at(another).tblKsgPoz.remove(); },
          "FV 2 246\nFV 3 123"},
-        {"a new sale", LetterKind::Balance,
-         [this] {
-             auto &books = at(open);
-             books.tblKsiega.append();
-             books.tblKsiega["Rodzaj"] = int(EntryKind::Sale);
-             books.tblKsiega["Data wpisu"] = QDate(2014, 2, 1);
-             books.tblKsiega["@IKontrah"] = 7;
-             books.tblKsgPoz.append();
-             books.tblKsgPoz["Netto"] = 50;
-             books.tblKsgPoz.post();
-         },
-         ""},
+        {"a new sale", LetterKind::Balance, typeNewSale, ""},
     };
     for (const auto &[what, kind, types, written] : cases) {
         SCOPED_TRACE(what);
@@ -143,4 +144,23 @@ TEST_F(LettersBesideColleague, ANoteStaysWithItsPayment)
         EXPECT_EQ(remove(), "");
         EXPECT_EQ(noted(), "0");
     });
+}
+
+TEST_F(LettersBesideColleague, TheReportOfDebtsHasNoNewOnesAndAsksAboutCorrections)
+{
+    const ReceivablesOptions debts{.order = ReceivablesOptions::ByDueDate, .day = {2014, 3, 1}};
+    workBeside([](const Step &) { typeNewSale(); },
+               [&](const Step &wait) {
+                   wait();
+                   EXPECT_EQ(OpenInstalments(debts).count(), 3u);
+                   ReceivablesPages(debts);
+                   EXPECT_EQ(user.take(), "");
+               });
+    workBeside([this](const Step &) { at(open).tblKsgPoz.remove(); },
+               [&](const Step &wait) {
+                   wait();
+                   user.answer(Answer::No);
+                   EXPECT_THROW(ReceivablesPages(debts), AbortError);
+                   EXPECT_THAT(user.take().toStdString(), HasSubstr("ktoś właśnie poprawia dokument"));
+               });
 }
