@@ -96,7 +96,7 @@ private:
 };
 
 /// What was open on the day ?1, in two parts, each of which has an index. Payments repeat their entry's day and
-/// contractor; only those of older books may lack them. Those of a new entry are there before it is stored.
+/// contractor; only those of older books may lack them.
 QString openPayments(const QString &conditions)
 {
     const auto copied = [](const char *copy, const char *original) {
@@ -107,8 +107,7 @@ QString openPayments(const QString &conditions)
     const QString payments = R"(SELECT "p"."@I","p"."@IDoc",)" + copied("@IKontrah", "@IKontrah") + ',' + issued
         + R"(,"p"."Termin","p"."Rodzaj","p"."ToPay","p"."ToPayWaluta","p"."@IWalutaToPay"
             FROM firm."PLATNOSC" AS "p" WHERE coalesce("p"."@IDoc",0)>0 AND )"
-        + issued + R"(<=?1 AND NOT EXISTS (SELECT 1 FROM firm.lidvar_typed WHERE master='KSIEGA' AND id="p"."@IDoc"))"
-        + conditions;
+        + issued + "<=?1" + conditions;
     return payments + R"( AND coalesce("p"."Paid",0)=0 UNION ALL )" + payments
         + R"( AND coalesce("p"."Paid",0)<>0 AND "p"."Data">?1)";
 }
@@ -165,6 +164,7 @@ template <class Take> void readOpen(const ReceivablesOptions &options, const Con
         conditions.add(sideOfDocument(), options.sides == Receivables ? 0 : 1);
     const int side = options.sides == Liabilities ? 1 : 0; // the other one counts minus
 
+    const QList<int> unstored = listOf<int>("SELECT DISTINCT id FROM firm.lidvar_typed WHERE master='KSIEGA'");
     QSet<int> owing;
     Statement row(database(), openPayments(conditions.text()));
     row.bindAll(conditions.values());
@@ -172,7 +172,8 @@ template <class Take> void readOpen(const ReceivablesOptions &options, const Con
         const QDate due = dateAt(row, 4);
         const int daysLate = due.isValid() ? int(due.daysTo(options.day)) : 0;
         const Contractors::Places *who = contractors.find(int(row.integer(2)));
-        if (!who || (options.which == Overdue && daysLate <= 0) || (options.which == NotYetDue && daysLate > 0))
+        if (!who || (options.which == Overdue && daysLate <= 0) || (options.which == NotYetDue && daysLate > 0)
+            || unstored.contains(row.integer(1))) // instalments are stored before their new entry
             continue;
         owing << who->contractor;
         const bool minus = row.integer(5) != side;
