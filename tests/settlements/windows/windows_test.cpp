@@ -20,6 +20,7 @@
 #include "ui/windows/tlform.h"
 #include <QLabel>
 #include <QMenu>
+#include <QTimer>
 
 namespace {
 
@@ -426,6 +427,19 @@ TEST_F(SettlementWindows, NoLetterAsksForWhatWasPaidMeanwhile)
     });
     WriteLetters(LetterKind::Demand, itemsOfDocuments({1, second, third}), nullptr);
     EXPECT_EQ(stored(R"(SELECT "Kwota" FROM firm."PISMA")"), "246");
+}
+
+/// What it would list has just been read, and may be something else before the letter is confirmed.
+TEST_F(SettlementWindows, NoLetterIsPreparedWhileADocumentOfItsAddresseeIsHalfCorrected)
+{
+    database().exec("INSERT INTO firm.lidvar_corrected VALUES(2,NULL)");
+    QTimer giveUp;
+    giveUp.callOnTimeout([] {
+        if (QWidget *dialog = QApplication::activeModalWidget())
+            dialog->close();
+    });
+    giveUp.start(0);
+    EXPECT_THROW(WriteLetters(LetterKind::Demand, itemsOfDocuments({1}), nullptr), Error);
 }
 
 /// It proves a cost, so it costs no less to collect the debt.
