@@ -8,8 +8,8 @@
 /// What was paid earlier counts, too: costs and VAT depend on it.
 static bool isHalfTyped(const QString &schema, QDate from, QDate to)
 {
-    return hasRows(schema + R"(.lidvar_corrected AS t JOIN )" + schema + R"(."KSIEGA" AS k ON k."@I"=t.entry
-                               WHERE k."Data wpisu" BETWEEN ?1 AND ?2 OR k."Termin rozlicz. vat" BETWEEN ?1 AND ?2)",
+    return hasRows(schema + R"(."KSIEGA" WHERE "@I" IN (SELECT entry FROM )" + schema + R"(.lidvar_corrected)
+                               AND ("Data wpisu" BETWEEN ?1 AND ?2 OR "Termin rozlicz. vat" BETWEEN ?1 AND ?2))",
                    {from, to})
         || (hasRows(schema + ".lidvar_typed WHERE master='KP'")
             && hasRows(schema + R"(.lidvar_typed AS t JOIN )" + schema + R"(."PLATNOSC" AS p ON p."@IKP"=t.id

@@ -7,6 +7,7 @@
 #include "currencies/currencies.h"
 #include "data/dm.h"
 #include "data/vatmodes.h"
+#include "internal/links.h"
 #include "ledger/dtmksiega.h"
 #include "payments/bookedpayments.h"
 #include <QRegularExpression>
@@ -138,6 +139,7 @@ StoredInternalDocument MakeExchangeDifferences(const DocumentPeriod &period)
                             + DifferenceDay + R"( BETWEEN ?2 AND ?3 AND coalesce("p"."Paid",0)<>0
                               AND coalesce("p"."@IRozniceKursDW",0)=0))",
                         {document.id, period.from, period.to});
+        refuseTypedLinks(document.id);
     });
 }
 

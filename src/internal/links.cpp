@@ -2,7 +2,9 @@
 
 #include "core/datamodule.h"
 #include "core/typedrows.h"
+#include "data/dm.h"
 #include "engine/catalogue.h"
+#include "payments/typeddocuments.h"
 #include <algorithm>
 
 namespace {
@@ -43,8 +45,17 @@ bool isLinked(InternalKind kind, int document)
     });
 }
 
+void refuseTypedLinks(int document)
+{
+    RefuseDocumentsTypedElsewhere(
+        listOf<int>(R"(SELECT "@I" FROM firm."PLATNOSC" WHERE "@IRozniceKursDW"=?1 AND "@IWalutaToPay"<>?2)",
+                    {document, DM().ZlotyId()}));
+}
+
 void releaseLinks(InternalKind kind, int document)
 {
+    if (kind == InternalKind::ExchangeDifferences)
+        refuseTypedLinks(document);
     const auto release = [=](int key) {
         update(kind, key, [](const Link &link) {
             return quotedName(link.document) + '=' + link.released

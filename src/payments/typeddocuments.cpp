@@ -19,20 +19,46 @@ static void refuseCutOff(const QList<int> &entries)
                       "(F6), żeby przywrócić dane sprzed zmian, a potem spróbuj ponownie.");
 }
 
-void RefuseDocumentsTypedElsewhere(const QList<int> &payments)
+/// His own typing is in nobody's way.
+static QList<int> withoutOwn(const QString &table, QList<int> rows)
 {
-    const auto *typed = dynamic_cast<const QzTable *>(dataModule<TdtmPlatnosc>().tblPlatnosc.master());
-    const int own = typed && typed->isEditing() ? (*typed)["@I"].asInteger() : 0;
-    const auto [condition, values] = keyCondition(R"("@I")", payments);
-    QList<int> others;
-    for (const auto &[entry] :
-         rowsOf<int>(R"(SELECT DISTINCT "@IDoc" FROM firm."PLATNOSC" WHERE "@IDoc">0 AND )" + condition, values))
-        if (entry != own)
-            others << entry;
+    DataModules::forEachTable([&](const QzTable &own) {
+        if (own.tableName() == table && own.isEditing())
+            rows.removeAll(own["@I"].asInteger());
+    });
+    return rows;
+}
+
+static void refuseTypedEntries(const QList<int> &entries)
+{
+    const QList<int> others = withoutOwn("KSIEGA", entries);
     if (others.isEmpty())
         return;
     refuseTypedRows(database(), database().firmFolder(), "KSIEGA", others);
     refuseCutOff(others);
+}
+
+void RefuseDocumentsTypedElsewhere(const QList<int> &payments)
+{
+    const auto [condition, values] = keyCondition(R"("@I")", payments);
+    refuseTypedEntries(
+        listOf<int>(R"(SELECT DISTINCT "@IDoc" FROM firm."PLATNOSC" WHERE "@IDoc">0 AND )" + condition, values));
+}
+
+void RefuseContractorsTypedElsewhere(const QList<int> &contractors)
+{
+    const auto [isTheirs, values] = keyCondition(R"("@IKontrah")", contractors);
+    /// A new row isn't stored yet, and one that is corrected may have no payments left.
+    const auto typed = [&](const char *table, const char *inPayments, const QString &rows) {
+        return listOf<int>(QString(R"(SELECT "@I" FROM firm."%1" WHERE "@I" IN (%3) AND %4
+                                      UNION SELECT "%2" FROM firm."PLATNOSC" WHERE "%2" IN (%3) AND %4)")
+                               .arg(table, inPayments, rows, isTheirs),
+                           values + values);
+    };
+    const QString listed = "SELECT id FROM firm.lidvar_typed WHERE master='%1'";
+    refuseTypedEntries(
+        typed("KSIEGA", "@IDoc", "SELECT entry FROM firm.lidvar_corrected UNION " + listed.arg("KSIEGA")));
+    refuseTypedRows(database(), database().firmFolder(), "KP", withoutOwn("KP", typed("KP", "@IKP", listed.arg("KP"))));
 }
 
 void RefuseBookedPayment(int payment)

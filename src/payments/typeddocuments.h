@@ -7,6 +7,10 @@
 /// still give it up. To be called in the transaction that changes the payments, or right before their amounts are read.
 void RefuseDocumentsTypedElsewhere(const QList<int> &payments);
 
+/// Before contractors are told what they owe or paid: throws when somebody else has typed a part of a document or cash
+/// item of theirs. To be called where their payments have just been read.
+void RefuseContractorsTypedElsewhere(const QList<int> &contractors);
+
 /// Throws: a report or a set-off has this payment already, or somebody is only typing the item that pays it. He is
 /// named then, as for any row that is locked.
 [[noreturn]] void RefuseBookedPayment(int payment);

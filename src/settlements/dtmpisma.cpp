@@ -10,6 +10,7 @@
 #include "data/documentkinds.h"
 #include "entries/storedrows.h"
 #include "ledger/dtmksiega.h"
+#include "payments/typeddocuments.h"
 #include "settlements/notepayments.h"
 #include "templates/datagroups.h"
 #include "templates/documents.h"
@@ -75,6 +76,19 @@ TdtmPisma::TdtmPisma() : DataModule("dtmPisma")
 
 // --- Issuing
 
+/// The letters are kept, and what they mark in a document would go when its edit is given up.
+static void refuseTypedElsewhere(const std::vector<Letter> &letters)
+{
+    QList<int> contractors, payments;
+    for (const Letter &letter : letters) {
+        contractors << letter.contractor;
+        for (const LetterLine &line : letter.lines)
+            payments << line.payment;
+    }
+    RefuseDocumentsTypedElsewhere(payments);
+    RefuseContractorsTypedElsewhere(contractors);
+}
+
 QList<int> TdtmPisma::Issue(const std::vector<Letter> &letters, const LetterTerms &terms)
 {
     tblPisma.EnsureOpen();
@@ -85,6 +99,7 @@ QList<int> TdtmPisma::Issue(const std::vector<Letter> &letters, const LetterTerm
     {
         const LinkSuspended quiet(tblPisma);
         Transaction together(database(), database().firmFolder());
+        refuseTypedElsewhere(letters);
         for (const Letter &letter : letters) {
             progress.step();
             keys << store(letter, terms);
@@ -208,6 +223,8 @@ void TdtmPisma::forgetLine() const
     const QVariant letter = tblPismaPoz["@IPismo"].value();
     const int document = tblPismaPoz["@IDok"].asInteger(), kind = tblPisma["Rodzaj"].asInteger();
     const LetterKindFacts &facts = factsOf(LetterKind(kind));
+    if (facts.kind == InterestNote)
+        RefuseDocumentsTypedElsewhere({tblPismaPoz["@IPlatnosc"].asInteger()});
     database().exec(R"(UPDATE firm."PLATNOSC" SET "Data wyst.noty ods."=NULL,"@INotaOds"=NULL
                        WHERE ("@I"=?1 OR coalesce("@IDoc",0)=0) AND "@INotaOds"=?2)",
                     {tblPismaPoz["@IPlatnosc"].value(), letter});

@@ -164,6 +164,7 @@ template <class Take> void readOpen(const ReceivablesOptions &options, const Con
         conditions.add(sideOfDocument(), options.sides == Receivables ? 0 : 1);
     const int side = options.sides == Liabilities ? 1 : 0; // the other one counts minus
 
+    const QList<int> unstored = listOf<int>("SELECT DISTINCT id FROM firm.lidvar_typed WHERE master='KSIEGA'");
     QSet<int> owing;
     Statement row(database(), openPayments(conditions.text()));
     row.bindAll(conditions.values());
@@ -171,7 +172,8 @@ template <class Take> void readOpen(const ReceivablesOptions &options, const Con
         const QDate due = dateAt(row, 4);
         const int daysLate = due.isValid() ? int(due.daysTo(options.day)) : 0;
         const Contractors::Places *who = contractors.find(int(row.integer(2)));
-        if (!who || (options.which == Overdue && daysLate <= 0) || (options.which == NotYetDue && daysLate > 0))
+        if (!who || (options.which == Overdue && daysLate <= 0) || (options.which == NotYetDue && daysLate > 0)
+            || unstored.contains(row.integer(1))) // instalments are stored before their new entry
             continue;
         owing << who->contractor;
         const bool minus = row.integer(5) != side;

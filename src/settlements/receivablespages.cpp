@@ -3,6 +3,7 @@
 #include "base/formats.h"
 #include "currencies/currencies.h"
 #include "data/dm.h"
+#include "data/typednow.h"
 #include "print/listpages.h"
 #include "settlements/receivables.h"
 
@@ -170,10 +171,17 @@ void instalmentPages(Printout &printout, const ReceivablesOptions &options)
     addList(printout, PrintoutKindName(reportKind), columns, headingOf(options), rows.count(), rows);
 }
 
+/// Old debts count, and documents that were entered long after their day of issue.
+void askAboutTyping()
+{
+    AskAboutTyping(QDate(1900, 1, 1), QDate(9999, 12, 31));
+}
+
 } // namespace
 
 Printout ReceivablesPages(const ReceivablesOptions &options)
 {
+    askAboutTyping();
     Printout printout = newPrintout();
     if (options.order == ReceivablesOptions::ByDaysLate)
         ageingPages(printout, options);
@@ -184,6 +192,7 @@ Printout ReceivablesPages(const ReceivablesOptions &options)
 
 Printout BadDebtPages(const BadDebtOptions &options)
 {
+    askAboutTyping();
     Printout printout = newPrintout();
     Html what;
     if (options.vat)

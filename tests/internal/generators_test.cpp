@@ -4,6 +4,7 @@
 #include "core/settings.h"
 #include "internal/internalfixture.h"
 #include "support/agreeing_user.h"
+#include "support/colleague.h"
 #include "support/impatient.h"
 #include <QScopeGuard>
 #include <random>
@@ -408,6 +409,42 @@ TEST_F(DifferencesTest, APaymentThatMovesToAnotherMonthStaysCounted)
     database().exec(R"(UPDATE firm."DOWWEW" SET "DataOd"=NULL,"DataDo"=NULL)"); // as they were made once
     EXPECT_EQ(document(MakeExchangeDifferences(month(2014, 4))),
               "2/2014 2014-04-30 4 5 8 - pozost.przych. / 7 5 z dokumentów sprzedaży");
+}
+
+/// When he gives the edit up, the payments go back to what they were when it began.
+TEST_F(DifferencesTest, ADocumentThatAColleagueTypesIsNeitherCountedNorReleased)
+{
+    entry(Sale, "FS 21", {2014, 3, 5}, 8, {{"@IWaluta", 2}, {"Kurs", 4.15}});
+    insert("KSIEGPOZ", {{"@IKsiega", 1}, {"Netto", 3112.5}, {"Brutto", 3112.5}});
+    paid(1, 0, 750, 3112.50_zl, {2014, 3, 28}, 4.221_zl, 3165.75_zl, 53.25_zl);
+    const auto corrects = [](const auto &pause) {
+        auto &books = dataModule<TdtmKsiega>();
+        books.tblKsiega.EnsureOpen();
+        books.tblKsgPoz.BeforeDeleteConfirmation = false;
+        books.tblKsgPoz.remove();
+        pause();
+        books.tblKsiega.cancel();
+    };
+    const auto counted = [] { return stored(R"(SELECT count(*) FROM firm."PLATNOSC" WHERE "@IRozniceKursDW">0)"); };
+    const auto makeAfterHim = [&](const std::function<void()> &work, const char *before, const char *after) {
+        workBeside(corrects, [&](const auto &wait) {
+            wait();
+            EXPECT_THAT(refusal(work), HasSubstr("User: USER2"));
+            wait();
+            EXPECT_EQ(counted(), before);
+            EXPECT_EQ(refusal(work), "");
+            EXPECT_EQ(counted(), after);
+        });
+    };
+    makeAfterHim([] { MakeExchangeDifferences(month(2014, 3)); }, "0", "1");
+    makeAfterHim(
+        [] {
+            QzTable &made = dataModule<TKsDM>().tblDowWew;
+            made.EnsureOpen();
+            made.BeforeDeleteConfirmation = false;
+            made.remove();
+        },
+        "1", "0");
 }
 
 // --- Costs of unpaid purchases

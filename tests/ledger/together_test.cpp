@@ -4,9 +4,8 @@
 #include "data/closingdates.h"
 #include "data/typednow.h"
 #include "payments/typeddocuments.h"
-#include "support/agreeing_user.h"
 #include "support/booksfixture.h"
-#include "support/process.h"
+#include "support/colleague.h"
 #include "support/slow_user.h"
 #include <QThread>
 #include <gmock/gmock.h>
@@ -31,12 +30,7 @@ protected:
     void work(const std::function<void(TdtmKsiega &)> &colleague,
               const std::function<void(TdtmKsiega &, const Wait &)> &own) const
     {
-        DataModules::closeAllTables();
-        const QString folder = database().root(), firm = database().firmFolder();
-        closeDatabase();
-        const auto atSale = [&]() -> TdtmKsiega & {
-            openDatabase(folder);
-            openFirm(firm);
+        const auto atSale = [this]() -> TdtmKsiega & {
             auto &books = dataModule<TdtmKsiega>();
             books.tblKsiega.EnsureOpen();
             books.tblKsiega.BeforePostConfirmation = books.tblKsiega.BeforeCancelConfirmation = false;
@@ -44,20 +38,7 @@ protected:
             books.tblKsiega.Locate("@I", {sale});
             return books;
         };
-        OtherProcess other([&](const OtherProcess::Line &line) {
-            line.await();
-            OpenDatabase::setUser(2);
-            const AgreeingUser agrees;
-            colleague(atSale());
-            line.tell();
-            line.await();
-        });
-        own(atSale(), [&] {
-            other.tell();
-            other.await();
-        });
-        other.tell();
-        EXPECT_TRUE(other.finished());
+        workBeside([&](const Wait &) { colleague(atSale()); }, [&](const Wait &wait) { own(atSale(), wait); });
     }
 
     /// What speaks against it, in words.

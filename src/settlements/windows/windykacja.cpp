@@ -151,6 +151,7 @@ void TfrmWindykacja::write(LetterKind kind)
 {
     if (Query.isEmpty() && Contractor == 0)
         throw Error("Nie wybrano żadnej pozycji.");
+    dataModule<TdtmKsiega>().tblKsiega.finishEdit(); // what is written is kept, also when he gives up the entry
     if (WriteLetters(kind, itemsFor(kind), this))
         showAnew(Query.isEmpty() ? 0 : Query["@I"].asInteger());
 }

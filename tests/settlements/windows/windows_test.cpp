@@ -20,6 +20,7 @@
 #include "ui/windows/tlform.h"
 #include <QLabel>
 #include <QMenu>
+#include <QTimer>
 
 namespace {
 
@@ -428,6 +429,19 @@ TEST_F(SettlementWindows, NoLetterAsksForWhatWasPaidMeanwhile)
     EXPECT_EQ(stored(R"(SELECT "Kwota" FROM firm."PISMA")"), "246");
 }
 
+/// What it would list has just been read, and may be something else before the letter is confirmed.
+TEST_F(SettlementWindows, NoLetterIsPreparedWhileADocumentOfItsAddresseeIsHalfCorrected)
+{
+    database().exec("INSERT INTO firm.lidvar_corrected VALUES(2,NULL)");
+    QTimer giveUp;
+    giveUp.callOnTimeout([] {
+        if (QWidget *dialog = QApplication::activeModalWidget())
+            dialog->close();
+    });
+    giveUp.start(0);
+    EXPECT_THROW(WriteLetters(LetterKind::Demand, itemsOfDocuments({1}), nullptr), Error);
+}
+
 /// It proves a cost, so it costs no less to collect the debt.
 TEST_F(SettlementWindows, AProtocolIsForDebtsThatCostMoreToCollect)
 {
@@ -704,6 +718,23 @@ TEST_F(SettlementWindows, TheLedgerRefusesWhatHasNothingToCollect)
         press(Qt::Key_Escape);
     });
     EXPECT_EQ(refusal(1), "");
+}
+
+/// The ledger also leads here while the entry is being corrected.
+TEST_F(SettlementWindows, ALetterTellsWhatIsStored)
+{
+    entries.Locate("@I", {1});
+    entries.edit();
+    addPosition("Netto", 100);
+    TfrmWindykacja window;
+    window.Entry = 1;
+    showAndActivate(window);
+    EXPECT_TRUE(entries.isEditing()) << "whoever only looks stores nothing";
+    inDialog<PanelDialog>([](PanelDialog &) { press(Qt::Key_PageDown); });
+    choose("W");
+    EXPECT_FALSE(entries.isEditing());
+    EXPECT_EQ(stored(R"(SELECT "Kwota" FROM firm."PISMA")"), "1353");
+    window.close();
 }
 
 } // namespace
