@@ -7,6 +7,9 @@
 /// still give it up. To be called in the transaction that changes the payments, or right before their amounts are read.
 void RefuseDocumentsTypedElsewhere(const QList<int> &payments);
 
+/// The same before something else takes over the amounts of these entries, also of one that is typed here.
+void RefuseTypedDocuments(const QList<int> &entries);
+
 /// Throws: a report or a set-off has this payment already, or somebody is only typing the item that pays it. He is
 /// named then, as for any row that is locked.
 [[noreturn]] void RefuseBookedPayment(int payment);
