@@ -12,6 +12,7 @@
 #include "currencies/currencies.h"
 #include "internal/document.h"
 #include "ledger/dtmksiega.h"
+#include "payments/typeddocuments.h"
 
 namespace {
 
@@ -126,6 +127,10 @@ void LedgerLinks::bind()
         row.on.calcFields += [&row, &link] {
             if (const int entry = row[link.key].asInteger(); entry != 0)
                 row[link.shown] = describe(entry);
+        };
+        row[link.key].onValidate += [](const Field &entry) {
+            if (entry.asInteger() > 0)
+                RefuseTypedDocuments({entry.asInteger()});
         };
         row[link.key].onChange += [this, &row, &link, kind](const Field &) {
             takeEntry(row, link, kind(), &row == &tblDokST);

@@ -4,13 +4,28 @@
 #include "core/leftundone.h"
 #include "core/requiredvalues.h"
 #include "core/typedrows.h"
+#include "data/codes.h"
+
+/// Days of VAT may be gone while their entry is corrected, but the entry itself stands there as it was before. VAT that
+/// goes by payments or was typed, and purchases that are paid late, count in later periods, too.
+static bool isCorrected(const QString &schema, QDate from, QDate to)
+{
+    const QString sql = R"(%1.lidvar_corrected AS t JOIN %1."KSIEGA" AS k ON k."@I"=t.entry
+        WHERE k."Data wpisu" BETWEEN ?1 AND ?2 OR k."Termin rozlicz. vat" BETWEEN ?1 AND ?2
+           OR EXISTS (SELECT 1 FROM %1."KSIEGVAT" AS v WHERE v."@IKsiega"=k."@I" AND v."Data Vat" BETWEEN ?1 AND ?2)
+           OR (k."Data wpisu"<?1
+               AND (k."KorektaVat"=1 OR (k."IsVat"=1 AND coalesce(k."Termin rozlicz. vat",?2)>=?2)
+                    OR (k."Rodzaj" IN %2
+                        AND (k."Do zaplaty"<>0
+                             OR EXISTS (SELECT 1 FROM %1."PLATNOSC" AS p WHERE p."@IDoc"=k."@I" AND p."Rodzaj"=1
+                                        AND (coalesce(p."Paid",0)=0 OR p."Data">=?1)))))))";
+    return hasRows(sql.arg(schema, purchaseKinds.sql()), {from, to});
+}
 
 /// What was paid earlier counts, too: costs and VAT depend on it.
 static bool isHalfTyped(const QString &schema, QDate from, QDate to)
 {
-    return hasRows(schema + R"(."KSIEGA" WHERE "@I" IN (SELECT entry FROM )" + schema + R"(.lidvar_corrected)
-                               AND ("Data wpisu" BETWEEN ?1 AND ?2 OR "Termin rozlicz. vat" BETWEEN ?1 AND ?2))",
-                   {from, to})
+    return (hasRows(schema + ".lidvar_corrected") && isCorrected(schema, from, to))
         || (hasRows(schema + ".lidvar_typed WHERE master='KP'")
             && hasRows(schema + R"(.lidvar_typed AS t JOIN )" + schema + R"(."PLATNOSC" AS p ON p."@IKP"=t.id
                                WHERE t.master='KP' AND p."Data"<=?1)",

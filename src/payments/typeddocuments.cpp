@@ -15,8 +15,14 @@ static void refuseCutOff(const QList<int> &entries)
                                      values);
     if (left)
         throw Error("Program innego użytkownika zakończył się w trakcie poprawiania dokumentu " + std::get<0>(*left)
-                    + ", więc kwota do zapłaty może być nieprawidłowa.\r\rOtwórz ten dokument w księdze do poprawiania "
+                    + ", więc jego kwoty mogą być nieprawidłowe.\r\rOtwórz ten dokument w księdze do poprawiania "
                       "(F6), żeby przywrócić dane sprzed zmian, a potem spróbuj ponownie.");
+}
+
+void RefuseTypedDocuments(const QList<int> &entries)
+{
+    refuseTypedRows(database(), database().firmFolder(), "KSIEGA", entries);
+    refuseCutOff(entries);
 }
 
 /// His own typing is in nobody's way.
@@ -32,10 +38,8 @@ static QList<int> withoutOwn(const QString &table, QList<int> rows)
 static void refuseTypedEntries(const QList<int> &entries)
 {
     const QList<int> others = withoutOwn("KSIEGA", entries);
-    if (others.isEmpty())
-        return;
-    refuseTypedRows(database(), database().firmFolder(), "KSIEGA", others);
-    refuseCutOff(others);
+    if (!others.isEmpty())
+        RefuseTypedDocuments(others);
 }
 
 void RefuseDocumentsTypedElsewhere(const QList<int> &payments)

@@ -7,6 +7,9 @@
 /// still give it up. To be called in the transaction that changes the payments, or right before their amounts are read.
 void RefuseDocumentsTypedElsewhere(const QList<int> &payments);
 
+/// The same before something else takes over the amounts of these entries, also of one that is typed here.
+void RefuseTypedDocuments(const QList<int> &entries);
+
 /// Before contractors are told what they owe or paid: throws when somebody else has typed a part of a document or cash
 /// item of theirs. To be called where their payments have just been read.
 void RefuseContractorsTypedElsewhere(const QList<int> &contractors);

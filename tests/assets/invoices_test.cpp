@@ -141,6 +141,30 @@ TEST_F(AssetInvoices, ACorrectedOneLeavesTheValueWithAWarning)
     EXPECT_EQ(documents["Nr dowodu"].asString(), "FV 1a") << "shown at once";
 }
 
+/// He may still give it up.
+TEST_F(AssetInvoices, WhatSomebodyIsTypingIsTakenLater)
+{
+    const int invoice = addInvoice({3000, 1800});
+    addAsset("Drukarka", 4800);
+    const std::tuple<QzTable &, const char *, const char *> takers[]{
+        {documents, "@I_KSIEGI", "Kwota"},
+        {module.tblWYP, "@I_KSIEGI", "Wartosc przyjecia"},
+        {module.tblWYP, "@I_KsiegiS", "Wartosc likwidacji"}};
+    positions.BeforeDeleteConfirmation = false;
+    positions.first();
+    positions.remove();
+    for (const auto &[table, link, amount] : takers) {
+        table.append();
+        const QVariant proposed = table[amount].value();
+        EXPECT_THAT([&] { table[link] = invoice; }, ThrowsMessage<Error>(HasSubstr("Record locked")));
+        EXPECT_TRUE(table[link].asInteger() == 0 && table[amount].value() == proposed) << link;
+        table.cancel();
+    }
+    entries.cancel();
+    takeInvoice(invoice);
+    EXPECT_EQ(documents["Kwota"].asCurrency(), 4800);
+}
+
 TEST_F(AssetInvoices, TheTaxTrackIsAskedAboutByItself)
 {
     addBoughtAsset(5000, true);

@@ -363,3 +363,54 @@ TEST_F(Together, WhoClosesAMonthHearsOfItsHalfMadeCorrections)
     EXPECT_THAT(told(), HasSubstr("Przywrócono dane sprzed poprawiania"));
     EXPECT_EQ(stored(R"(SELECT "Netto" FROM firm."KSIEGPOZ")"), "100");
 }
+
+/// Until it is paid it changes the VAT and the costs of later months.
+TEST_F(Together, WhoClosesALaterMonthHearsOfCorrectionsThatCountThere)
+{
+    open();
+    QzTable &payment = dataModule<TdtmPlatnosc>().tblPlatnosc;
+    const auto pay = [&](Currency amount, int month) {
+        payment.last();
+        payment.edit();
+        payment["Paid"] = amount;
+        payment["Data"] = amount.isZero() ? QDate() : QDate(2014, month, 10);
+        payment.post();
+    };
+    const auto takeOffPosition = [&] { positions.remove(); };
+    const auto takeOffPayment = [&] { pay(0, 0); };
+    constexpr int whenIssued = 4, whenReceived = 0, whenPaid = 13;
+    const struct {
+        const char *what;
+        EntryKind kind;
+        int vatMode;
+        std::vector<std::pair<Currency, int>> paid; ///< in which month
+        std::function<void()> correct;
+        std::string months;
+    } cases[]{
+        {"a sale", Sale, whenIssued, {}, takeOffPosition, ""},
+        {"a sale taxed when it is paid", Sale, whenPaid, {}, takeOffPosition, "123456"},
+        {"the same, paid in part", Sale, whenPaid, {{23, 2}}, takeOffPosition, "123456"},
+        {"the same, paid in parts", Sale, whenPaid, {{23, 2}, {100, 4}}, takeOffPosition, "1234"},
+        {"a purchase", Purchase, whenReceived, {}, takeOffPosition, "123456"},
+        {"a purchase that was paid", Purchase, whenReceived, {{123, 1}}, takeOffPosition, "1"},
+        {"a purchase that was paid late", Purchase, whenReceived, {{123, 5}}, takeOffPosition, "12345"},
+        {"the payment of a purchase", Purchase, whenReceived, {{123, 1}}, takeOffPayment, "123456"},
+    };
+    for (const auto &[what, kind, vatMode, paid, correct, months] : cases) {
+        begin(kind, {2013, 12, 2});
+        entries["Sposob rozlicz. vat"] = vatMode;
+        addPosition("Netto", 100);
+        for (const auto &[amount, month] : paid)
+            pay(amount, month);
+        entries.post();
+        correct();
+        std::string asked;
+        for (int month = 1; month <= 6; ++month) {
+            const DecliningUser user;
+            if (refusal([=] { AskAboutTyping({2014, month, 1}, {2014, month, 28}); }) == "given up")
+                asked += std::to_string(month);
+        }
+        EXPECT_EQ(asked, months) << what;
+        entries.cancel();
+    }
+}

@@ -18,3 +18,9 @@ public:
 private:
     Messages *m_before;
 };
+
+/// Goes on with nothing that is asked about.
+class DecliningUser : public AgreeingUser {
+public:
+    Answer confirm(const QString &, Buttons, Answer) override { return Answer::No; }
+};

@@ -5,6 +5,7 @@
 #include "core/opendatabase.h"
 #include "core/session.h"
 #include "data/dm.h"
+#include "data/typednow.h"
 #include "print/books/frame.h"
 #include "print/books/ledgerpages.h"
 #include "print/books/monthreading.h"
@@ -164,6 +165,7 @@ void addBookPages(Printout &printout, const RegisterHeading &heading, const Book
     const auto &[book, quarterly, branch, options] = heading;
     const QDate last = lastDayRead(book, period);
     const QDate first = options.laterPeriods ? period.from : firstDayRead(book, period.from, quarterly);
+    AskAboutTyping(first, last);
     const auto read = std::make_shared<ReadBook>(ReadBook{.heading = heading,
                                                           .firm = session().firm().name,
                                                           .colours = printout.settings.colours,

@@ -57,7 +57,6 @@ void show(Printout printout)
 
 Printout makeBook(Book book, const BookPeriod &period, const RegisterOptions &options)
 {
-    AskAboutTyping(period.from, period.to);
     Printout printout(int(book), {.landscape = book != Book::Revenue});
     nameAfter(printout, period.from, period.to);
     const bool quarterly = isVatRegister(book) && VatDeclarationOf(period.from) != VatDeclaration::Monthly;

@@ -5,6 +5,7 @@
 #include "core/session.h"
 #include "core/typedrows.h"
 #include "data/dm.h"
+#include "data/typednow.h"
 #include "entries/books.h"
 #include "entries/columns.h"
 #include "print/books/longtable.h"
@@ -81,6 +82,7 @@ std::map<int, ColumnTotals> readTotals(const ListedFirm &firm, ColumnsBy by)
             shown << one.columns.front();
     constexpr int noColumn = -1;
     const WorkDates &dates = session().dates();
+    AskAboutTyping(dates.periodBegin, dates.periodEnd, firm.folder);
     std::map<int, ColumnTotals> groups;
     for (const auto &[group, column, entries, net] :
          groupedColumns(firm.folder, by, dates.periodBegin, dates.periodEnd)) {

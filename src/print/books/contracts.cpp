@@ -4,6 +4,7 @@
 #include "core/qztable.h"
 #include "core/session.h"
 #include "core/typedrows.h"
+#include "data/typednow.h"
 #include "engine/typedcolumns.h"
 #include "entries/columns.h"
 #include "print/books/longtable.h"
@@ -221,6 +222,8 @@ void writeDetails(Printout &printout, const Html &period, std::vector<ListedCont
 void PrintContractSummary(const ContractChoice &choice)
 {
     constexpr int columns = 3;
+    const WorkDates &dates = session().dates();
+    AskAboutTyping(dates.periodBegin, dates.periodEnd);
     Printout printout(245, PageSettings{.fontSize = 12});
     printout.addDocument();
     LongTable table(printout, "_pr", "Zestawienie kontraktów", [](PageText &page) {
@@ -237,7 +240,6 @@ void PrintContractSummary(const ContractChoice &choice)
         page.line("</TR>");
     };
 
-    const WorkDates &dates = session().dates();
     const auto groups =
         groupedColumns(database().firmFolder(), ColumnsBy::Contract, dates.periodBegin, dates.periodEnd);
     const auto names = contractNames();

@@ -4,6 +4,7 @@
 #include "core/session.h"
 #include "core/typedrows.h"
 #include "data/dm.h"
+#include "data/typednow.h"
 #include "entries/columnsums.h"
 #include "entries/stocktakings.h"
 #include "print/books/longtable.h"
@@ -131,6 +132,7 @@ void writeBlock(PageText &page, const StocktakingBlock &block, bool margin)
 void PrintRemanentSummary(bool margin)
 {
     const QDate begin = session().dates().periodBegin, end = session().dates().periodEnd;
+    AskAboutTyping(QDate(begin.year() - 1, 12, 31), end); // from the first stocktaking that may count
     Printout printout(235);
     printout.addDocument();
     LongTable table(printout, "_pr", "Zestawienie remanentów", [margin](PageText &page) {

@@ -1,6 +1,7 @@
 #include "base/dates.h"
 #include "base/errors.h"
 #include "core/session.h"
+#include "data/typednow.h"
 #include "entries/taxedshare.h"
 #include "entries/vatperiods.h"
 #include "print/books/frame.h"
@@ -132,6 +133,7 @@ void PrintTaxedShare()
     const int year = session().dates().year;
     if (year < 2000)
         throw Error("Wybierz najpierw odpowiedni okres.");
+    AskAboutTyping(QDate(year, 1, 1), QDate(year, 12, 31));
     const YearRegisters registers = registersOfYear(year) + SalesWithoutVat(session().firm().number, year);
     std::array<YearSales, 12> months;
     std::ranges::transform(registers, months.begin(), [](const auto &rows) { return sumYearSales(rows); });

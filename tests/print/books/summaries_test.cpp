@@ -1,8 +1,10 @@
 #include "base/formats.h"
+#include "print/books/books.h"
 #include "print/books/sidesums.h"
 #include "print/books/stocktaking.h"
 #include "print/books/summaries.h"
 #include "print/paper/sheets.h"
+#include "support/agreeing_user.h"
 #include "support/books.h"
 #include "support/impatient.h"
 #include "support/open_database.h"
@@ -182,6 +184,51 @@ TEST_F(Summaries, BeginWithTheStockOfTheYearBefore)
                         .year = 2024});
     PrintRemanentSummary(false);
     EXPECT_TRUE(viewer.text().endsWith("DOCHÓD (Przychód-Koszty) -2 000,00")) << viewer.text();
+}
+
+/// Half of it is missing in what they would show.
+TEST_F(Summaries, AskFirstWhileSomebodyCorrectsADocument)
+{
+    session().setDates({.date = {2024, 3, 31},
+                        .periodBegin = {2024, 3, 1},
+                        .periodEnd = {2024, 3, 31},
+                        .periodKind = FromTo,
+                        .year = 2024});
+    storeUncounted(R"(DELETE FROM firm."KSIEGVAT" WHERE "@IKsiega"=1)");
+    storeUncounted(R"(UPDATE firm."KSIEGA" SET "Rodzaj"=12,"Termin rozlicz. vat"=NULL,"IsVat"=NULL WHERE "@I"=1)");
+    database().exec("INSERT INTO firm.lidvar_corrected VALUES(1,NULL)");
+    database().exec(R"(UPDATE bin."FIRM" SET "Data rozp. działalności"='2020-01-01')");
+    const QList<ListedFirm> firms = {{1, "Pierwsza", session().firm().folder, 0}};
+    const struct {
+        const char *name;
+        std::function<void()> print;
+        std::string days; ///< of the documents that it asks about
+    } printouts[]{
+        {"revenue and expense", PrintRevenueExpenseSummary, "03-15 "},
+        {"contracts", [] { PrintContractSummary({}); }, "03-15 "},
+        {"contracts in detail", [] { PrintContractDetails({}); }, "03-15 "},
+        {"contracts by column", [] { PrintColumnsByContract(ColumnsBy::Contract); }, "03-15 "},
+        {"events by column", [] { PrintColumnsByContract(ColumnsBy::Event); }, "03-15 "},
+        {"events of firms", [=] { PrintColumnsOfFirms(firms, ColumnsBy::Event); }, "03-15 "},
+        {"turnover of firms", [=] { PrintTurnoverOfFirms(firms); }, "03-15 "},
+        {"numbers of entries", [=] { PrintEntryCounts(firms); }, ""},
+        {"stocktakings", [] { PrintRemanentSummary(false); }, "12-31 01-10 03-15 "}, // begin with an earlier one
+        {"share of taxed sales", PrintTaxedShare, "01-10 03-15 04-10 "},
+        {"the ledger", [] { PrintLedgerPages(Book::Ledger); }, "01-10 03-15 "}, // carries sums over
+    };
+    for (const auto &[name, print, days] : printouts) {
+        std::string asked;
+        for (const QDate day : {QDate(2023, 12, 31), QDate(2024, 1, 10), QDate(2024, 3, 15), QDate(2024, 4, 10)}) {
+            storeUncounted(R"(UPDATE firm."KSIEGA" SET "Data wpisu"=?1 WHERE "@I"=1)", {day});
+            const DecliningUser user;
+            try {
+                print();
+            } catch (const AbortError &) {
+                asked += day.toString("MM-dd ").toStdString();
+            }
+        }
+        EXPECT_EQ(asked, days) << name;
+    }
 }
 
 /// So that the first is there at once, however long the list is.
