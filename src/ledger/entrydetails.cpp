@@ -3,6 +3,7 @@
 #include "base/mapped.h"
 #include "checks/payments.h"
 #include "core/detailrows.h"
+#include "core/messages.h"
 #include "core/progress.h"
 #include "core/session.h"
 #include "core/typedrows.h"
@@ -65,6 +66,10 @@ EntryDetails::EntryDetails(CurrentEntry &entry, QzTable &positions, QzTable &vat
                 "do raportu kasowego lub bankowego albo skompensowane z płatnościami do innego dokumentu.");
         if (isCorrectionNoted(current) && keepsEdit(tblKsiega))
             restore(current, m_before);
+    };
+    tblKsiega.on.afterCancel += [this] {
+        if (std::exchange(tblKsiega.KeptDetails, nullptr)) // it could not be stored, either
+            WarningMsg("Płatności odłączone od tego wpisu pozostają odłączone.");
     };
 }
 

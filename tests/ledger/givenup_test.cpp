@@ -6,7 +6,11 @@
 using enum EntryKind;
 
 namespace {
-struct GivenUpEntries : BooksTest { };
+struct GivenUpEntries : BooksTest {
+    /// A colleague does.
+    static void closeMarch() { database().exec(R"(UPDATE bin."FIRM" SET "CloseDate"='2014-03-31')"); }
+    static void openMarch() { database().exec(R"(UPDATE bin."FIRM" SET "CloseDate"=NULL)"); }
+};
 } // namespace
 
 TEST_F(GivenUpEntries, PositionsComeBackWhenTheirEntryIsGivenUp)
@@ -37,7 +41,10 @@ TEST_F(GivenUpEntries, PositionsComeBackWhenTheirEntryIsGivenUp)
         change(positions);
         entries["Data wystawienia"] = QDate(2014, 4, 1);
         EXPECT_NE(all(), before) << "stored at once";
+        closeMarch();
+        EXPECT_THROW(entries.post(), Error);
         entries.cancel();
+        openMarch();
         EXPECT_EQ(all(), before);
         EXPECT_EQ(entries["Przychod"].asCurrency(), 300);
         EXPECT_EQ(positions.recordCount(), 2);
@@ -45,6 +52,8 @@ TEST_F(GivenUpEntries, PositionsComeBackWhenTheirEntryIsGivenUp)
 
     begin(Sale, QDate(2014, 3, 6));
     addPosition("Netto", 50);
+    closeMarch();
+    EXPECT_THROW(entries.post(), Error);
     entries.cancel();
     EXPECT_EQ(all(), before);
 }
@@ -70,8 +79,10 @@ TEST_F(GivenUpEntries, GivingUpAnEntryRestoresItsInstalmentsInTheirOrder)
     EXPECT_EQ(instalments(), before);
 }
 
+struct EntryWithoutItsPayment : GivenUpEntries, testing::WithParamInterface<bool> { };
+
 /// It stays in its cash report: with it in the entry again it would count twice.
-TEST_F(GivenUpEntries, AnEntryIsNotGivenUpOnceAPaymentWasTakenOff)
+TEST_P(EntryWithoutItsPayment, IsGivenUpOnlyWhereItCantBeStored)
 {
     storeUncounted(R"(INSERT INTO firm."KP"("@I") VALUES(5))");
     add(Sale, QDate(2014, 3, 5), 100);
@@ -80,11 +91,22 @@ TEST_F(GivenUpEntries, AnEntryIsNotGivenUpOnceAPaymentWasTakenOff)
     auto &payments = dataModule<TdtmPlatnosc>();
     payments.DetachPayment(payments.CurrentDocument(), int(payments.PaymentsOf(payments.CurrentDocument())[0].id));
     EXPECT_THROW(entries.cancel(), Error);
-    entries.post();
+    entries["Uwagi"] = "x";
+    if (GetParam()) {
+        closeMarch();
+        EXPECT_THROW(entries.post(), Error);
+        entries.cancel();
+        EXPECT_EQ(user.take(), "W Płatności odłączone od tego wpisu pozostają odłączone.");
+    } else {
+        entries.post();
+    }
     EXPECT_EQ(stored(R"(SELECT "@IDoc","ToPay","Paid","@IKP" FROM firm."PLATNOSC" ORDER BY "@I")"),
               "- - 123 5\n1 123 - -");
     EXPECT_EQ(entries["Do zaplaty"].asCurrency(), 123);
+    EXPECT_EQ(entries["Uwagi"].isNull(), GetParam());
 }
+
+INSTANTIATE_TEST_SUITE_P(WhileItsMonthIsClosed, EntryWithoutItsPayment, testing::Bool());
 
 TEST_F(GivenUpEntries, GivingUpAnEntryGivesUpThePositionBeingTyped)
 {
