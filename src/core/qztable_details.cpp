@@ -76,7 +76,7 @@ void QzTable::NoteDetailsChanged()
 bool QzTable::MayCancel() const
 {
     return state() != DatasetState::Edit || !DetailsChanged() || !KeptDetails || !keepsEdit(*this)
-        || IsClosedMeanwhile(*this, m_q->closedBefore);
+        || KeptDetails().isEmpty() || IsClosedMeanwhile(*this, m_q->closedBefore);
 }
 
 int QzTable::OwnerId() const

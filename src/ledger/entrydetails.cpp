@@ -436,9 +436,13 @@ void EntryDetails::refresh()
 
 // --- Corrections that are given up
 
-/// What an edit can't take back: a payment that was taken off the entry belongs to no document any more.
+/// What an edit can't take back: a payment that was taken off the entry belongs to no document any more. Nothing once
+/// payments of its month are closed, and it can't be stored, either.
 QString EntryDetails::keptDetails() const
 {
+    if (const QDate closed = PaymentsCloseDate();
+        closed.isValid() && tblKsiega["Data wpisu"].oldValue().toDate() <= closed)
+        return {};
     const bool vat = VatStatusAt(tblKsiega["Data wpisu"].asDate()).vatPayer;
     return QString(vat ? "pozycje, płatności lub sposób rozliczenia vat" : "pozycje lub płatności")
         + (DM().IsFullAccounting() ? " albo dekret" : "");

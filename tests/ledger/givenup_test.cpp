@@ -1,5 +1,6 @@
 // An entry that is given up, or left by a crash, stands as it was before.
 
+#include "data/closingdates.h"
 #include "support/booksfixture.h"
 #include "support/process.h"
 
@@ -79,7 +80,9 @@ TEST_F(GivenUpEntries, GivingUpAnEntryRestoresItsInstalmentsInTheirOrder)
     EXPECT_EQ(instalments(), before);
 }
 
-struct EntryWithoutItsPayment : GivenUpEntries, testing::WithParamInterface<bool> { };
+/// What a colleague closes meanwhile.
+enum class Closed { Nothing, Month, Payments };
+struct EntryWithoutItsPayment : GivenUpEntries, testing::WithParamInterface<Closed> { };
 
 /// It stays in its cash report: with it in the entry again it would count twice.
 TEST_P(EntryWithoutItsPayment, IsGivenUpOnlyWhereItCantBeStored)
@@ -87,26 +90,35 @@ TEST_P(EntryWithoutItsPayment, IsGivenUpOnlyWhereItCantBeStored)
     storeUncounted(R"(INSERT INTO firm."KP"("@I") VALUES(5))");
     add(Sale, QDate(2014, 3, 5), 100);
     storeUncounted(R"(UPDATE firm."PLATNOSC" SET "@IKP"=5,"Paid"=123,"PaidWaluta"=123,"Data"='2014-03-05')");
+    if (GetParam() == Closed::Payments) { // which can still be typed in a closed month
+        closeMarch();
+        FollowClosingDates();
+        ledger.PaymentsEditMode = true;
+    }
     entries.edit();
     auto &payments = dataModule<TdtmPlatnosc>();
     payments.DetachPayment(payments.CurrentDocument(), int(payments.PaymentsOf(payments.CurrentDocument())[0].id));
     EXPECT_THROW(entries.cancel(), Error);
     entries["Uwagi"] = "x";
-    if (GetParam()) {
+    if (GetParam() == Closed::Nothing) {
+        entries.post();
+    } else {
         closeMarch();
+        if (GetParam() == Closed::Payments)
+            database().exec(R"(UPDATE bin."FIRM" SET "CloseDateP"='2014-03-31')");
+        FollowClosingDates();
         EXPECT_THROW(entries.post(), Error);
         entries.cancel();
         EXPECT_EQ(user.take(), "W Płatności odłączone od tego wpisu pozostają odłączone.");
-    } else {
-        entries.post();
     }
     EXPECT_EQ(stored(R"(SELECT "@IDoc","ToPay","Paid","@IKP" FROM firm."PLATNOSC" ORDER BY "@I")"),
               "- - 123 5\n1 123 - -");
     EXPECT_EQ(entries["Do zaplaty"].asCurrency(), 123);
-    EXPECT_EQ(entries["Uwagi"].isNull(), GetParam());
+    EXPECT_EQ(entries["Uwagi"].isNull(), GetParam() != Closed::Nothing);
 }
 
-INSTANTIATE_TEST_SUITE_P(WhileItsMonthIsClosed, EntryWithoutItsPayment, testing::Bool());
+INSTANTIATE_TEST_SUITE_P(Once, EntryWithoutItsPayment,
+                         testing::Values(Closed::Nothing, Closed::Month, Closed::Payments));
 
 TEST_F(GivenUpEntries, GivingUpAnEntryGivesUpThePositionBeingTyped)
 {
