@@ -116,7 +116,7 @@ void AssetDocuments::assignmentChanges(Currency change)
         return;
     const AssetBook book(tblST["@I"].asInteger());
     const Currency value = tblOperacST[valueColumns(kind, book.isSeparate()).front()].asCurrency();
-    const auto before = sumOfDocuments(tblOperDok.OwnerId()).value<Currency>();
+    const auto before = sumOfDocuments(tblOperDok["@IOper"].asInteger()).value<Currency>();
     const Currency now = before + change;
     m_typedValueStays = !value.isZero() && value != before && value != now
         && (now.isZero() || !agrees(valueQuestion(CurrentRow(tblOperacST), now, value, book.shoutedName()), false));

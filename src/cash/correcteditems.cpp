@@ -176,18 +176,19 @@ bool isNoted(int item)
     return hasRows("firm.lidvar_paid WHERE item=?1", {item});
 }
 
-void tellOfCutOff(const Row &item, const QStringList &paid, const QString &outcome)
+void tellOfCorrection(const Row &item, bool isGivenUp, const QStringList &paid, const QString &outcome)
 {
     const QString contractor =
         StoredRows("KONTRAH", R"("@I"=?1)", {item["@IKontrah"].asInteger()}).value(0)["Skrot"].asString();
     QStringList name{FormatReportDate(item["Data"].value().toDateTime()), item["NumerKp"].asString(), contractor};
     name.removeAll(QString());
-    const QString text = "Program zakończył się w trakcie poprawiania pozycji raportu kasowego lub bankowego:\r\r"
-        + (name + paid).join(", ") + "\r\r" + outcome;
+    const QString text =
+        QString(isGivenUp ? "Zrezygnowano z poprawiania" : "Program zakończył się w trakcie poprawiania")
+        + " pozycji raportu kasowego lub bankowego:\r\r" + (name + paid).join(", ") + "\r\r" + outcome;
     Transaction::afterCommit(database(), [text] { WarningMsg(text); });
 }
 
-void takeBack(const Row &row, const PaidDocuments &before)
+void takeBack(const Row &row, const PaidDocuments &before, bool isGivenUp)
 {
     const int item = row["@I"].asInteger();
     releaseOthers(item, before);
@@ -203,10 +204,11 @@ void takeBack(const Row &row, const PaidDocuments &before)
     UpdateRow("KP", item, turnoverColumns(money, StoredRows("PLATNOSC", R"("@IKP"=?1)", {item})));
     settleReport(report);
 
-    tellOfCutOff(row, paid,
-                 changed.isEmpty() ? "Przywrócono dane sprzed poprawiania."
-                                   : "Nie przywrócono zapłaty, bo dokument zmienił się tymczasem: " + changed.join(", ")
-                         + ". Sprawdź tę pozycję i popraw.");
+    if (!isGivenUp || !changed.isEmpty())
+        tellOfCorrection(row, isGivenUp, paid,
+                         changed.isEmpty() ? "Przywrócono dane sprzed poprawiania."
+                                           : "Nie przywrócono zapłaty, bo dokument zmienił się tymczasem: "
+                                 + changed.join(", ") + ". Sprawdź tę pozycję i popraw.");
 }
 
 } // namespace
@@ -254,21 +256,21 @@ void TakeBackBeforeChange(QzTable &items)
     throw AbortError(); // the user first sees what is there now
 }
 
-void takeBackCorrections(const QList<int> &items)
+void takeBackCorrections(const QList<int> &items, bool areGivenUp)
 {
     const auto [condition, values] = keyCondition("item", items);
     for (const int item : listOf<int>("SELECT item FROM firm.lidvar_paid WHERE " + condition, values)) {
         for (const Row &row : StoredRows("KP", R"("@I"=?1)", {item})) {
             try {
                 Transaction one(database(), database().firmFolder());
-                takeBack(row, fromBytes(readKeptBytes("firm.lidvar_paid WHERE item=?1", item)));
+                takeBack(row, fromBytes(readKeptBytes("firm.lidvar_paid WHERE item=?1", item)), areGivenUp);
                 database().exec("DELETE FROM firm.lidvar_paid WHERE item=?1", {item}); // tells what was refused
                 one.commit();
             } catch (const Error &error) {
                 if (!wouldFailAgain(error))
                     throw;
-                tellOfCutOff(row, {},
-                             "Nie udało się przywrócić danych sprzed poprawiania. Sprawdź tę pozycję i popraw.");
+                tellOfCorrection(row, areGivenUp, {},
+                                 "Nie udało się przywrócić danych sprzed poprawiania. Sprawdź tę pozycję i popraw.");
             }
         }
         forgetCorrectedItem(item);

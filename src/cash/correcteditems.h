@@ -12,8 +12,9 @@ void noteCorrectedItem(int item); ///< before its payments change, unless it is 
 void forgetCorrectedItem(int item);
 
 /// Those of the items that are noted, and that nobody types any more, pay again what they did before. Their user is
-/// told, also of documents that others have changed since: they stay as they are now.
-void takeBackCorrections(const QList<int> &items);
+/// told, also of documents that others have changed since: they stay as they are now. Whoever gives up what he types
+/// hears only of these.
+void takeBackCorrections(const QList<int> &items, bool areGivenUp = false);
 /// The same for the current item, outside a transaction: throws when there was anything, as the user first has to see
 /// it.
 void TakeBackBeforeChange(QzTable &items);

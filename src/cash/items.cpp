@@ -17,6 +17,7 @@
 #include "core/typedrows.h"
 #include "currencies/currencies.h"
 #include "data/dm.h"
+#include "engine/othercomputers.h"
 #include "ledger/booking.h"
 #include <QScopedValueRollback>
 
@@ -82,6 +83,13 @@ void CashItems::bind()
         m_cash.ShowStored();
         m_contractor.keepAccount();
         m_documents.checkInterest();
+    };
+    tblKP.on.beforeCancel += [this] { // see `KeptDetails`: its period is closed, so that OK can't store it any more
+        if (tblKP.state() != DatasetState::Edit || !tblKP.DetailsChanged() || !keepsEdit(tblKP))
+            return;
+        Transaction together(database(), tblKP.databaseName());
+        takeBackCorrections({tblKP["@I"].asInteger()}, true);
+        together.commit();
     };
     tblKP.on.afterCancel += [this] {
         tblKPPoz.refresh();

@@ -76,6 +76,16 @@ void RefuseClosedMeanwhile(const QzTable &row, QDate known)
                     + " (włącznie), do którego należy ta pozycja.");
 }
 
+bool IsClosedMeanwhile(const QzTable &row, QDate known)
+{
+    const QStringList &dates = rowRulesOf(row.tableName()).closed;
+    QDate stored;
+    for (const QString &column : dates)
+        if (const QDate date = row[column].oldValue().toDate(); date.isValid() && (stored.isNull() || date < stored))
+            stored = date;
+    return stored.isValid() && (known.isNull() || stored > known) && stored <= storedCloseDate();
+}
+
 void RefuseAllClosed(QDate last)
 {
     if (const QDate closed = GeneralCloseDate(); last.isValid() && last <= closed)

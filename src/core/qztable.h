@@ -162,8 +162,8 @@ public:
     /// Whether details were stored or deleted since the current edit began. Cancelling the edit can't take that back.
     bool DetailsChanged() const;
     void NoteDetailsChanged(); ///< for details that are written by SQL
-    /// What the user changed there, "pozycje lub płatności": then a cancel is refused with these words, and the window
-    /// doesn't offer it. Without it the owner restores the details himself.
+    /// What the user changed there, "pozycje lub płatności": a cancel is refused with these words. Without any, or once
+    /// the row can't be stored either, as its period was closed meanwhile, the owner restores the details himself.
     std::function<QString()> KeptDetails;
     /// After a crash in a correction the module gives back what was there; else the user is told to look at it.
     bool RestoresCorrections = false;

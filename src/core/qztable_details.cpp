@@ -3,6 +3,7 @@
 // that are only held are released in their place.
 
 #include "base/formats.h"
+#include "core/closedperiod.h"
 #include "core/countedrows.h"
 #include "core/datamodule.h"
 #include "core/exceptions.h"
@@ -74,7 +75,8 @@ void QzTable::NoteDetailsChanged()
 
 bool QzTable::MayCancel() const
 {
-    return state() != DatasetState::Edit || !DetailsChanged() || !KeptDetails || !keepsEdit(*this);
+    return state() != DatasetState::Edit || !DetailsChanged() || !KeptDetails || !keepsEdit(*this)
+        || KeptDetails().isEmpty() || IsClosedMeanwhile(*this, m_q->closedBefore);
 }
 
 int QzTable::OwnerId() const

@@ -9,6 +9,7 @@
 #include "core/session.h"
 #include "engine/catalogue.h"
 #include "engine/rowrules.h"
+#include "engine/server/serverlogins.h"
 #include "engine/steps.h"
 
 static constexpr int marksLength = 33; ///< "@PS" has a character for every user
@@ -84,22 +85,49 @@ void QzTable::Private::mark(const QList<int> &on, const QList<int> &off)
     t.NotifyWindow(TableMessage::HighlightChanged);
 }
 
+static void forgetHighlights(int user, const QString &folder)
+{
+    Transaction together(database(), folder);
+    for (const TableDef &table : Catalogue::instance().tables())
+        if (table.column("@P") && database().tableExists(folder, table.name))
+            database().exec("UPDATE " + database().schema(folder) + '.' + quotedName(table.name) + " SET "
+                            + settingMarks(user, false, table.column("@PS") != nullptr) + " WHERE " + UserMark(user));
+    together.commit();
+}
+
+/// Answers where they had to stay: somebody may be writing there for long.
+static QStringList forgetHighlightsWherePossible(int user)
+{
+    const QStringList folders = QStringList(database().installationFolder()) + firmFolders();
+    Progress progress(20, int(folders.size()), "Usuwanie użytkownika", "Podświetlenia", Progress::NoBreak);
+    QStringList left;
+    for (const QString &folder : folders) {
+        try {
+            forgetHighlights(user, folder);
+        } catch (const Error &) {
+            if (!isAnswering(database()))
+                throw;
+            left << folder;
+        }
+        progress.step();
+    }
+    return left;
+}
+
 void ForgetHighlightsOf(int user)
 {
     if (UserBit(user) == 0)
         return;
-    const QStringList folders = QStringList(database().installationFolder()) + firmFolders();
-    Progress progress(20, int(folders.size()), "Usuwanie użytkownika", "Podświetlenia", Progress::NoBreak);
-    for (const QString &folder : folders) {
-        Transaction together(database(), folder);
-        for (const TableDef &table : Catalogue::instance().tables())
-            if (table.column("@P") && database().tableExists(folder, table.name))
-                database().exec("UPDATE " + database().schema(folder) + '.' + quotedName(table.name) + " SET "
-                                + settingMarks(user, false, table.column("@PS") != nullptr) + " WHERE "
-                                + UserMark(user));
-        together.commit();
-        progress.step();
+    QStringList left;
+    for (const QString &folder : forgetHighlightsWherePossible(user)) {
+        const int firm = firmOfFolder(folder);
+        const QString name = database().value(R"(SELECT "Nazwa" FROM bin."FIRM" WHERE "@I"=?1)", {firm}).toString();
+        left << (firm == 0 ? "dane wspólne" : name.isEmpty() ? folder.section(u'/', -1) : name);
     }
+    if (!left.isEmpty())
+        WarningMsg("Użytkownik został usunięty, ale jego podświetlenia zostały w danych, których nie można było teraz "
+                   "zmienić: "
+                   + left.join(", ") + ".\r\rNastępny nowy użytkownik zobaczy je jako swoje.");
 }
 
 void QzTable::ToggleHighlight()

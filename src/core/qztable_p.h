@@ -21,6 +21,7 @@ struct QzTable::Private {
 
     // --- The row being inserted or edited
     int orderBefore = 0; ///< "@J" of the row where the insert started, or of the row being edited
+    QDate closedBefore; ///< the general closing date when the edit began
     QDate closedThen; ///< the general closing date when the checks of the write in progress began
     UseCountChanges useCounts; ///< of the write in progress
     struct Chosen {

@@ -11,6 +11,8 @@
 #include "core/typedrows.h"
 #include "core/workdates.h"
 #include "data/dm.h"
+#include "engine/catalogue.h"
+#include "engine/othercomputers.h"
 #include "entries/books.h"
 #include "entries/columns.h"
 #include "internal/links.h"
@@ -86,6 +88,16 @@ void TKsDM::bindDocuments()
         m_proposed = 0;
     };
     tblDowWew.KeptDetails = [] { return QString("pozycje"); };
+    tblDowWew.on.afterEdit += [this] {
+        m_before = {StoredRows("DWPOZ", R"("@IDW"=?1 ORDER BY "@I")", {tblDowWew["@I"].asInteger()})};
+        for (const char *column : {"Kwota", "Kolumna", "JestOpisWPozycjach"})
+            m_before.totals.emplaceBack(column, tblDowWew[column].value());
+    };
+    tblDowWew.on.beforeCancel += [this] {
+        if (tblDowWew.state() == DatasetState::Edit && tblDowWew.DetailsChanged() && keepsEdit(tblDowWew))
+            restorePositions();
+    };
+    tblDowWew.on.afterCancel += [this] { tblDWPoz.ShowWritten(); };
     tblDowWew["Data"].onChange += [this](const Field &date) {
         tblDowWew.NotifyWindow(DocumentDateTyped); // which may correct it
         NoteClosedPeriod(date);
@@ -274,6 +286,22 @@ void TKsDM::bindPositions()
         return column.isNull() ? QString() : LedgerColumnName(column.asInteger(), tblDowWew["Data"].asDate());
     };
     tblDWPoz.on.calcFields += [this] { tblDWPoz["Kolumna"] = tblDWPoz["@IKolumna"].displayText(); };
+}
+
+/// The document's month was closed while it was corrected, so that OK can't store it any more.
+void TKsDM::restorePositions()
+{
+    const int document = tblDowWew["@I"].asInteger();
+    Transaction together(database(), tblDowWew.databaseName());
+    database().exec(R"(DELETE FROM firm."DWPOZ" WHERE "@IDW"=?1)", {document});
+    for (const Row &position : m_before.positions) {
+        ColumnValues values;
+        for (const ColumnDef &column : Catalogue::instance().find("DWPOZ")->columns)
+            values.emplaceBack(column.name, position[column.name].value());
+        InsertRow("DWPOZ", values);
+    }
+    UpdateRow("DOWWEW", document, m_before.totals);
+    together.commit();
 }
 
 void TKsDM::newPosition()

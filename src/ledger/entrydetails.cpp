@@ -3,6 +3,7 @@
 #include "base/mapped.h"
 #include "checks/payments.h"
 #include "core/detailrows.h"
+#include "core/messages.h"
 #include "core/progress.h"
 #include "core/session.h"
 #include "core/typedrows.h"
@@ -65,6 +66,10 @@ EntryDetails::EntryDetails(CurrentEntry &entry, QzTable &positions, QzTable &vat
                 "do raportu kasowego lub bankowego albo skompensowane z płatnościami do innego dokumentu.");
         if (isCorrectionNoted(current) && keepsEdit(tblKsiega))
             restore(current, m_before);
+    };
+    tblKsiega.on.afterCancel += [this] {
+        if (std::exchange(tblKsiega.KeptDetails, nullptr)) // it could not be stored, either
+            WarningMsg("Płatności odłączone od tego wpisu pozostają odłączone.");
     };
 }
 
@@ -431,9 +436,13 @@ void EntryDetails::refresh()
 
 // --- Corrections that are given up
 
-/// What an edit can't take back: a payment that was taken off the entry belongs to no document any more.
+/// What an edit can't take back: a payment that was taken off the entry belongs to no document any more. Nothing once
+/// payments of its month are closed, and it can't be stored, either.
 QString EntryDetails::keptDetails() const
 {
+    if (const QDate closed = PaymentsCloseDate();
+        closed.isValid() && tblKsiega["Data wpisu"].oldValue().toDate() <= closed)
+        return {};
     const bool vat = VatStatusAt(tblKsiega["Data wpisu"].asDate()).vatPayer;
     return QString(vat ? "pozycje, płatności lub sposób rozliczenia vat" : "pozycje lub płatności")
         + (DM().IsFullAccounting() ? " albo dekret" : "");

@@ -240,6 +240,39 @@ TEST_F(Assets, APartKeepsWhatItTookFromItsDocument)
     EXPECT_EQ(column(parts, "Wartosc"), QStringList({"420", "350"}));
 }
 
+TEST_F(Assets, AnOperationIsGivenUpOnceItsMonthIsClosed)
+{
+    addAsset();
+    documents.append(); // of its acceptance
+    documents.post();
+    const auto all = [] {
+        QStringList rows;
+        for (const char *table : {"OPERACST", "DOKST", "AMORTST"})
+            for (const QVariantList &row :
+                 database().select(QString(R"(SELECT * FROM firm."%1" ORDER BY "@I")").arg(table)))
+                rows << QVariant(row).toStringList().join(' ');
+        return rows.join('\n').toStdString();
+    };
+    const std::string before = all();
+    for (const bool isNew : {false, true}) {
+        SCOPED_TRACE(isNew);
+        if (isNew) {
+            operations.append();
+            operations["Rodzaj"] = int(Correction);
+            operations["Data"] = day("21.1.2014");
+        } else {
+            operations.edit();
+            module.tblOperDok.remove();
+            EXPECT_NE(all(), before);
+        }
+        closeUpTo("31.1.2014");
+        EXPECT_THROW(operations.post(), Error);
+        operations.cancel();
+        EXPECT_EQ(all(), before);
+        closeUpTo("31.12.2013");
+    }
+}
+
 TEST_F(Assets, ASaleWithoutAValueIsAskedAbout)
 {
     addAsset();

@@ -62,6 +62,12 @@ protected:
         cash.tblKP.Locate("@I", {corrected});
         return cash;
     }
+    std::vector<std::pair<const char *, Work>> corrections() const;
+    /// Notes of corrections that have yet to go back.
+    static std::string left()
+    {
+        return stored("SELECT (SELECT count(*) FROM firm.lidvar_paid),(SELECT count(*) FROM firm.lidvar_typed)");
+    }
     static std::string all()
     {
         return items() + '\n' + reports() + '\n' + documents() + '\n'
@@ -89,11 +95,9 @@ void typePaid(TdtmKasa &cash, const char *document, int amount)
     cash.tblKPPoz.post();
 }
 
-} // namespace
-
-TEST_F(CorrectedItem, OfAProgramThatDiedPaysWhatItDidBefore)
+std::vector<std::pair<const char *, CorrectedItem::Work>> CorrectedItem::corrections() const
 {
-    const std::pair<const char *, Work> cases[]{
+    return {
         {"a document is taken off", [](TdtmKasa &cash) { takeOff(cash, "FV 1"); }},
         {"all are",
          [](TdtmKasa &cash) {
@@ -114,16 +118,43 @@ TEST_F(CorrectedItem, OfAProgramThatDiedPaysWhatItDidBefore)
          }},
         {"money without a document", [](TdtmKasa &cash) { typePaid(cash, "kaucja", 8); }},
     };
+}
+
+} // namespace
+
+TEST_F(CorrectedItem, OfAProgramThatDiedPaysWhatItDidBefore)
+{
     const AgreeingUser agreeing;
     const std::string before = all();
-    for (const auto &[what, correct] : cases) {
+    for (const auto &[what, correct] : corrections()) {
         SCOPED_TRACE(what);
         crash(correct);
         EXPECT_NE(all(), before);
         DataModules::firmChanged();
         EXPECT_EQ(all(), before);
-        EXPECT_EQ(stored("SELECT (SELECT count(*) FROM firm.lidvar_paid),(SELECT count(*) FROM firm.lidvar_typed)"),
-                  "0 0");
+        EXPECT_EQ(left(), "0 0");
+    }
+}
+
+/// OK can't store it any more.
+TEST_F(CorrectedItem, IsGivenUpOnceItsMonthIsClosed)
+{
+    const AgreeingUser agreeing;
+    const std::string before = all();
+    for (const auto &[what, correct] : corrections()) {
+        SCOPED_TRACE(what);
+        TdtmKasa &cash = atItem();
+        cash.tblKP.edit();
+        correct(cash);
+        EXPECT_NE(all(), before);
+        EXPECT_THROW(cash.tblKP.cancel(), Error) << "else it has to be stored";
+        database().exec(R"(UPDATE bin."FIRM" SET "CloseDate"='2013-01-31')");
+        EXPECT_THROW(cash.tblKP.post(), Error);
+        cash.tblKP.cancel();
+        EXPECT_EQ(all(), before);
+        EXPECT_EQ(cash.tblKP["Obrot_WN"].asCurrency(), 155);
+        EXPECT_EQ(left(), "0 0");
+        database().exec(R"(UPDATE bin."FIRM" SET "CloseDate"=NULL)");
     }
 }
 

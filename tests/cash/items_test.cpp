@@ -73,11 +73,17 @@ TEST_F(CashTest, AReportThatWasClosedMeanwhileIsAskedAboutAgain)
 
 TEST_F(CashTest, AnItemDoesNotGetIntoAPeriodThatWasClosedMeanwhile)
 {
+    const int asked = invoice(Sale, "FV 1", "ŻÓŁW", 100);
+    const std::string before = paid();
     report(1, 31);
     typeItem(cash);
+    cash.tblKP["@IKontrah"] = contractor("ŻÓŁW");
+    cash.PayInstalments({asked});
     database().exec(R"(UPDATE bin."FIRM" SET "CloseDate"='2013-01-31')");
     EXPECT_THROW(cash.tblKP.post(), Error);
     EXPECT_EQ(reports(), "1 0 0");
+    cash.tblKP.cancel();
+    EXPECT_EQ(paid(), before);
 }
 
 TEST_F(CashTest, NorWhileAQuestionStandsOpenAfterOk)

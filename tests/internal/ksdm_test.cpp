@@ -1,5 +1,6 @@
 // An internal document as its user types it.
 
+#include "data/closingdates.h"
 #include "internal/internalfixture.h"
 #include "ledger/booking.h"
 #include "support/searches.h"
@@ -138,6 +139,48 @@ TEST_F(TypedDocumentTest, KeepsThePositionsThatTheProgramMade)
     positions.post();
     EXPECT_THROW(document.cancel(), Error) << "they are stored already";
     document.post();
+}
+
+TEST_F(TypedDocumentTest, IsGivenUpOnceItsMonthIsClosed)
+{
+    begin({2014, 3, 4});
+    add(13, 30, "paliwo");
+    add(13, 20, "olej");
+    document.post();
+    const auto all = [] {
+        return stored(R"(SELECT "Nr dowodu","Kwota","Kolumna","JestOpisWPozycjach" FROM firm."DOWWEW")") + '\n'
+            + stored(R"(SELECT * FROM firm."DWPOZ" ORDER BY "@I")");
+    };
+    const std::string before = all();
+    const auto changes = {+[](TypedDocumentTest &t) { t.positions.remove(); },
+                          +[](TypedDocumentTest &t) {
+                              t.positions.edit();
+                              t.positions["Kwota"] = 50;
+                              t.positions.post();
+                          },
+                          +[](TypedDocumentTest &t) { t.add(7, 5); }};
+    positions.BeforeDeleteConfirmation = false;
+    for (const auto change : changes) {
+        positions.first();
+        change(*this);
+        EXPECT_THROW(document.cancel(), Error) << "it can be stored";
+        database().exec(R"(UPDATE bin."FIRM" SET "CloseDate"='2014-03-31')");
+        FollowClosingDates(); // as the program does every now and then
+        EXPECT_THROW(document.post(), Error);
+        EXPECT_NE(all(), before);
+        document.cancel();
+        EXPECT_EQ(all(), before);
+        EXPECT_EQ(document["Kwota"].asCurrency(), -50);
+        EXPECT_EQ(positions.recordCount(), 2);
+        database().exec(R"(UPDATE bin."FIRM" SET "CloseDate"=NULL)");
+        FollowClosingDates();
+    }
+    begin({2014, 3, 5});
+    add(13, 1);
+    database().exec(R"(UPDATE bin."FIRM" SET "CloseDate"='2014-03-31')");
+    EXPECT_THROW(document.post(), Error);
+    document.cancel();
+    EXPECT_EQ(all(), before);
 }
 
 TEST_F(TypedDocumentTest, ACopyHasItsPositionsAndIsNotBooked)

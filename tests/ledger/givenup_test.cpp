@@ -1,12 +1,17 @@
 // An entry that is given up, or left by a crash, stands as it was before.
 
+#include "data/closingdates.h"
 #include "support/booksfixture.h"
 #include "support/process.h"
 
 using enum EntryKind;
 
 namespace {
-struct GivenUpEntries : BooksTest { };
+struct GivenUpEntries : BooksTest {
+    /// A colleague does.
+    static void closeMarch() { database().exec(R"(UPDATE bin."FIRM" SET "CloseDate"='2014-03-31')"); }
+    static void openMarch() { database().exec(R"(UPDATE bin."FIRM" SET "CloseDate"=NULL)"); }
+};
 } // namespace
 
 TEST_F(GivenUpEntries, PositionsComeBackWhenTheirEntryIsGivenUp)
@@ -37,7 +42,10 @@ TEST_F(GivenUpEntries, PositionsComeBackWhenTheirEntryIsGivenUp)
         change(positions);
         entries["Data wystawienia"] = QDate(2014, 4, 1);
         EXPECT_NE(all(), before) << "stored at once";
+        closeMarch();
+        EXPECT_THROW(entries.post(), Error);
         entries.cancel();
+        openMarch();
         EXPECT_EQ(all(), before);
         EXPECT_EQ(entries["Przychod"].asCurrency(), 300);
         EXPECT_EQ(positions.recordCount(), 2);
@@ -45,6 +53,8 @@ TEST_F(GivenUpEntries, PositionsComeBackWhenTheirEntryIsGivenUp)
 
     begin(Sale, QDate(2014, 3, 6));
     addPosition("Netto", 50);
+    closeMarch();
+    EXPECT_THROW(entries.post(), Error);
     entries.cancel();
     EXPECT_EQ(all(), before);
 }
@@ -70,21 +80,45 @@ TEST_F(GivenUpEntries, GivingUpAnEntryRestoresItsInstalmentsInTheirOrder)
     EXPECT_EQ(instalments(), before);
 }
 
+/// What a colleague closes meanwhile.
+enum class Closed { Nothing, Month, Payments };
+struct EntryWithoutItsPayment : GivenUpEntries, testing::WithParamInterface<Closed> { };
+
 /// It stays in its cash report: with it in the entry again it would count twice.
-TEST_F(GivenUpEntries, AnEntryIsNotGivenUpOnceAPaymentWasTakenOff)
+TEST_P(EntryWithoutItsPayment, IsGivenUpOnlyWhereItCantBeStored)
 {
     storeUncounted(R"(INSERT INTO firm."KP"("@I") VALUES(5))");
     add(Sale, QDate(2014, 3, 5), 100);
     storeUncounted(R"(UPDATE firm."PLATNOSC" SET "@IKP"=5,"Paid"=123,"PaidWaluta"=123,"Data"='2014-03-05')");
+    if (GetParam() == Closed::Payments) { // which can still be typed in a closed month
+        closeMarch();
+        FollowClosingDates();
+        ledger.PaymentsEditMode = true;
+    }
     entries.edit();
     auto &payments = dataModule<TdtmPlatnosc>();
     payments.DetachPayment(payments.CurrentDocument(), int(payments.PaymentsOf(payments.CurrentDocument())[0].id));
     EXPECT_THROW(entries.cancel(), Error);
-    entries.post();
+    entries["Uwagi"] = "x";
+    if (GetParam() == Closed::Nothing) {
+        entries.post();
+    } else {
+        closeMarch();
+        if (GetParam() == Closed::Payments)
+            database().exec(R"(UPDATE bin."FIRM" SET "CloseDateP"='2014-03-31')");
+        FollowClosingDates();
+        EXPECT_THROW(entries.post(), Error);
+        entries.cancel();
+        EXPECT_EQ(user.take(), "W Płatności odłączone od tego wpisu pozostają odłączone.");
+    }
     EXPECT_EQ(stored(R"(SELECT "@IDoc","ToPay","Paid","@IKP" FROM firm."PLATNOSC" ORDER BY "@I")"),
               "- - 123 5\n1 123 - -");
     EXPECT_EQ(entries["Do zaplaty"].asCurrency(), 123);
+    EXPECT_EQ(entries["Uwagi"].isNull(), GetParam() != Closed::Nothing);
 }
+
+INSTANTIATE_TEST_SUITE_P(Once, EntryWithoutItsPayment,
+                         testing::Values(Closed::Nothing, Closed::Month, Closed::Payments));
 
 TEST_F(GivenUpEntries, GivingUpAnEntryGivesUpThePositionBeingTyped)
 {

@@ -269,6 +269,25 @@ TEST_F(Together, PaymentsThatAreClosedMeanwhileStayAsTheyWere)
     });
 }
 
+/// While somebody types in a row that the deleted user had highlighted.
+TEST_F(Together, HighlightsOfADeletedUserGoFromRowsBeingTyped)
+{
+    const auto marks = [] { return stored(R"(SELECT "@P","@PS","Notatki" FROM firm."KSIEGA")"); };
+    for (const bool marksItself : {false, true}) {
+        database().exec(R"(UPDATE firm."KSIEGA" SET "@P"=4,"@PS"='001')");
+        work([](TdtmKsiega &) { ForgetHighlightsOf(3); },
+             [&](TdtmKsiega &books, const Wait &wait) {
+                 books.tblKsiega.edit();
+                 books.tblKsiega["Notatki"] = "x";
+                 wait();
+                 if (marksItself)
+                     books.tblKsiega.ToggleHighlight();
+                 EXPECT_EQ(refusal([&] { books.tblKsiega.post(); }), "");
+                 EXPECT_EQ(marks(), (marksItself ? "1 1" : "0 0") + std::string(32, '0') + " x");
+             });
+    }
+}
+
 TEST_F(Together, ADayHasOneStocktakingWhoeverAsks)
 {
     const auto takeStock = [](TdtmKsiega &books) {

@@ -3,6 +3,7 @@
 #include "core/secrets.h"
 #include "core/typedrows.h"
 #include "data/dm.h"
+#include "engine/othercomputers.h"
 #include "support/open_database.h"
 #include "support/scripted_messages.h"
 #include "support/uncounted.h"
@@ -140,6 +141,26 @@ TEST_F(TypedUsers, ADeletedUserLeavesNoSettingsToTheNextOne)
 
     users.Locate("@I", {1});
     EXPECT_THROW(users.remove(), AbortError) << "ADMIN stays";
+}
+
+TEST_F(TypedUsers, AFirmThatIsBeingWrittenKeepsNobodyFromBeingDeleted)
+{
+    add("ADMIN");
+    add("JAN");
+    const auto folder = [](int firm) { return session().databaseFolder + "/DANE." + QString::number(firm); };
+    for (const int firm : {2, 3, 1}) {
+        db.setFirm(firm);
+        storeUncounted(R"(INSERT INTO firm."KSIEGA"("@I","@P") VALUES(901,3))");
+    }
+    database().exec(R"(INSERT INTO bin."FIRM"("@I","Nazwa") VALUES(2,'DĄB'))");
+    Database colleague(session().databaseFolder);
+    const Transaction stores(colleague, folder(2));
+    setPatience(database(), 200);
+    users.remove();
+    EXPECT_FALSE(users.Locate("Nazwa", {"JAN"}));
+    EXPECT_THAT(user.take().toStdString(), HasSubstr("nie można było teraz zmienić: DĄB."));
+    for (const auto &[firm, marks] : {std::pair{1, 1}, {2, 3}, {3, 1}})
+        EXPECT_EQ(database().value(R"(SELECT "@P" FROM )" + database().schema(folder(firm)) + R"(."KSIEGA")"), marks);
 }
 
 TEST_F(TypedUsers, AdminIsAlwaysAnAdministrator)

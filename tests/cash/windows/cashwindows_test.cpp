@@ -187,6 +187,33 @@ TEST_F(CashWindows, TheReportsFollowTheirItems)
 }
 
 /// A statement of January, typed in February: no box stops the typing.
+/// A colleague does it, whom nobody's typing holds up.
+TEST_F(CashWindows, ACorrectionIsGivenUpOnceItsMonthIsClosed)
+{
+    const int first = invoice(EntryKind::Sale, "FV 1", "JEŻ", 100),
+              second = invoice(EntryKind::Sale, "FV 2", "JEŻ", 50);
+    item({.report = report(1, 31), .contractor = contractor("JEŻ"), .payments = {{first, 100}, {second, 50}}});
+    const std::string before = paid();
+    window.ShowItems();
+    auto *items = dynamic_cast<TLPRForm *>(this->items());
+    ASSERT_TRUE(items);
+    showAndActivate(*items);
+    press(Qt::Key_F6);
+    cash.tblKPPoz.BeforeDeleteConfirmation = false;
+    EXPECT_THROW(cash.tblKPPoz.remove(), AbortError) << "the invoice has its payment back";
+    EXPECT_NE(paid(), before);
+    EXPECT_FALSE(items->AnulujBtn->isEnabled());
+    database().exec(R"(UPDATE bin."FIRM" SET "CloseDate"='2013-01-31')");
+    items->OKBtn->click();
+    EXPECT_TRUE(user.take().contains("zamknął tymczasem okres"));
+    EXPECT_TRUE(items->AnulujBtn->isEnabled());
+    user.answer(Answer::Yes);
+    press(Qt::Key_Escape);
+    EXPECT_EQ(user.take(), "? Zrezygnować ze zmian w oknie POZYCJE RAPORTU KASOWEGO?");
+    EXPECT_EQ(cash.tblKP.state(), DatasetState::Browse);
+    EXPECT_EQ(paid(), before);
+}
+
 TEST_F(CashWindows, WhyANewItemIsNotOfTodayStandsOverIt)
 {
     report(1, 8);
