@@ -3,6 +3,7 @@
 #include "base/dates.h"
 #include "base/formats.h"
 #include "core/closedperiod.h"
+#include "core/countedrows.h"
 #include "core/fieldhelpers.h"
 #include "core/messages.h"
 #include "core/repair.h"
@@ -293,12 +294,12 @@ void TKsDM::restorePositions()
 {
     const int document = tblDowWew["@I"].asInteger();
     Transaction together(database(), tblDowWew.databaseName());
-    database().exec(R"(DELETE FROM firm."DWPOZ" WHERE "@IDW"=?1)", {document});
+    DeleteCountedRows("DWPOZ", R"("@IDW"=?1)", {document});
     for (const Row &position : m_before.positions) {
         ColumnValues values;
         for (const ColumnDef &column : Catalogue::instance().find("DWPOZ")->columns)
             values.emplaceBack(column.name, position[column.name].value());
-        InsertRow("DWPOZ", values);
+        InsertCountedRow("DWPOZ", values);
     }
     UpdateRow("DOWWEW", document, m_before.totals);
     together.commit();

@@ -145,10 +145,14 @@ TEST_F(TypedDocumentTest, IsGivenUpOnceItsMonthIsClosed)
 {
     begin({2014, 3, 4});
     add(13, 30, "paliwo");
+    storeUncounted(R"(INSERT INTO firm."KNTRKTKS"("@I","Kontrakt") VALUES(4,'DOM'))");
     add(13, 20, "olej");
+    positions.edit();
+    positions["@IKontrakt"] = 4;
+    positions.post();
     document.post();
     const auto all = [] {
-        return stored(R"(SELECT "Nr dowodu","Kwota","Kolumna","JestOpisWPozycjach" FROM firm."DOWWEW")") + '\n'
+        return stored(R"(SELECT "@UC" FROM firm."KNTRKTKS")") + '\n' + stored(R"(SELECT "Nr dowodu","Kwota","Kolumna","JestOpisWPozycjach" FROM firm."DOWWEW")") + '\n'
             + stored(R"(SELECT * FROM firm."DWPOZ" ORDER BY "@I")");
     };
     const std::string before = all();
