@@ -56,7 +56,7 @@ void ServerFolder::noteStep(const QString &step)
     if (steps().contains(step) || m_store.isReadingTogether())
         return;
     m_line.run(QStringLiteral("SELECT lidvar.note_step($1,$2)"), {m_serverSchema, step});
-    m_steps->append(step);
+    m_steps.reset();
 }
 
 void ServerFolder::detach()

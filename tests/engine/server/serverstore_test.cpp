@@ -902,7 +902,8 @@ TEST_F(OnServer, MakesRenamesAndDeletesFirms)
     const auto eventsOf12 = [&](Database &database) {
         return database.value(QString(R"(SELECT count(*) FROM %1."ZDARZEN")").arg(database.schema(root + "/DANE.12")));
     };
-    EXPECT_EQ(eventsOf12(*jan), 1);
+    for (int i = 0; i < 2; ++i) // and hears what is in it
+        EXPECT_EQ(eventsOf12(*jan), 1);
     const ServerConnection &line = dynamic_cast<ServerStore &>(*jan->d().store).line();
     const int before = line.waits();
     EXPECT_EQ(eventsOf12(*jan), 1);
