@@ -53,15 +53,19 @@ bool QzTable::Private::canMark() const
     return t.findField("@P") && CurrentUserBit() != 0;
 }
 
-/// SQL that sets a user's marks in rows, or takes them away.
+/// SQL that sets a user's marks in rows, or takes them away. That needs no room in the row.
 static QString settingMarks(int user, bool isOn, bool hasText)
 {
     QString sql = QString(isOn ? R"("@P"=coalesce("@P",0)|(%1))" : R"("@P"=coalesce("@P",0)-(coalesce("@P",0)&(%1)))")
                       .arg(UserBit(user));
     if (hasText) {
-        const QString marks = QString(R"((coalesce("@PS",'')||substr('%1',length(coalesce("@PS",''))+1)))")
-                                  .arg(QString(marksLength, u'0'));
-        sql += QString(R"(,"@PS"=substr(%1,1,%2-1)||'%3'||substr(%1,%2+1))").arg(marks).arg(user).arg(int(isOn));
+        const QString marks = isOn ? QString(R"((coalesce("@PS",'')||substr('%1',length(coalesce("@PS",''))+1)))")
+                                         .arg(QString(marksLength, u'0'))
+                                   : QString(R"("@PS")");
+        sql += QString(R"(,"@PS"=substr(%1,1,%2-1)||%3||substr(%1,%2+1))")
+                   .arg(marks)
+                   .arg(user)
+                   .arg(isOn ? "'1'" : QString(R"(substr('0',1,length(substr("@PS",%1,1))))").arg(user));
     }
     return sql;
 }

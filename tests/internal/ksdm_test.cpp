@@ -152,7 +152,8 @@ TEST_F(TypedDocumentTest, IsGivenUpOnceItsMonthIsClosed)
     positions.post();
     document.post();
     const auto all = [] {
-        return stored(R"(SELECT "@UC" FROM firm."KNTRKTKS")") + '\n' + stored(R"(SELECT "Nr dowodu","Kwota","Kolumna","JestOpisWPozycjach" FROM firm."DOWWEW")") + '\n'
+        return stored(R"(SELECT "@UC" FROM firm."KNTRKTKS")") + '\n'
+            + stored(R"(SELECT "Nr dowodu","Kwota","Kolumna","JestOpisWPozycjach" FROM firm."DOWWEW")") + '\n'
             + stored(R"(SELECT * FROM firm."DWPOZ" ORDER BY "@I")");
     };
     const std::string before = all();

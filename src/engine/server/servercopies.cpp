@@ -206,8 +206,9 @@ void fillServerTables(ServerConnection &line, const QString &schema, const QStri
                                   " FROM to_regclass($1) AS s WHERE s IS NOT NULL"),
                    {keySequence(schema, table), copy.lastKey(table, sqlite3_column_int64(row, 1))});
     });
-    line.run(QStringLiteral("SELECT lidvar.note_changes($1,(SELECT json_agg(name) FROM %1.lidvar_changes))").arg(schema),
-             {schema});
+    line.run(
+        QStringLiteral("SELECT lidvar.note_changes($1,(SELECT json_agg(name) FROM %1.lidvar_changes))").arg(schema),
+        {schema});
 }
 
 void copyToServer(ServerConnection &line, const QString &schema, const QString &file)

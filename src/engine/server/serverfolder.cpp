@@ -47,7 +47,8 @@ bool ServerFolder::mayWrite()
 const QStringList &ServerFolder::steps()
 {
     if (!m_steps)
-        m_steps = m_line.texts(QStringLiteral("SELECT unnest(steps) FROM lidvar.folders WHERE name=$1"), {m_serverSchema});
+        m_steps =
+            m_line.texts(QStringLiteral("SELECT unnest(steps) FROM lidvar.folders WHERE name=$1"), {m_serverSchema});
     return *m_steps;
 }
 
