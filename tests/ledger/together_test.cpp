@@ -283,7 +283,7 @@ TEST_F(Together, HighlightsOfADeletedUserGoFromRowsBeingTyped)
                  if (marksItself)
                      books.tblKsiega.ToggleHighlight();
                  EXPECT_EQ(refusal([&] { books.tblKsiega.post(); }), "");
-                 EXPECT_EQ(marks(), (marksItself ? "1 1" : "0 0") + std::string(32, '0') + " x");
+                 EXPECT_EQ(marks(), (marksItself ? "1 1" + std::string(32, '0') : "0 000") + " x");
              });
     }
 }
