@@ -1,5 +1,6 @@
 #include "internal/posting.h"
 
+#include "engine/othercomputers.h"
 #include "internal/ksdm.h"
 #include "ledger/booking.h"
 #include "ledger/dtmksiega.h"
@@ -13,6 +14,7 @@ bool hasAmount(int document)
 int BookInternalDocument(int document)
 {
     Transaction together(database(), database().firmFolder());
+    refuseTypedRows(database(), database().firmFolder(), "DOWWEW", {document}); // its positions may be half of it
     const Row stored = StoredRows("DOWWEW", R"("@I"=?1)", {document}).value(0);
     if (const int entry = stored["@I_KSIEGI"].asInteger(); entry > 0)
         return entry;

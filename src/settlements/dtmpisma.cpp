@@ -66,6 +66,9 @@ TdtmPisma::TdtmPisma() : DataModule("dtmPisma")
         m_notePayment = chooseNotePayment(tblPisma);
     };
     tblPisma.inside.afterWrite += [this] { notePaid(); };
+    tblPisma.on.beforeDelete += [] { // given up, an entry would have its mark back
+        dataModule<TdtmKsiega>().tblKsiega.finishEdit();
+    };
     tblPismaPoz.inside.beforeDelete += [this] { forgetLine(); };
     tblPismaPoz.on.beforeInsert += tblPismaPoz.on.beforeEdit += [] { throw AbortError(); }; // they stand on paper
 
@@ -76,8 +79,8 @@ TdtmPisma::TdtmPisma() : DataModule("dtmPisma")
 
 // --- Issuing
 
-/// The letters are kept, and what they mark in a document would go when its edit is given up.
-static void refuseTypedElsewhere(const std::vector<Letter> &letters)
+/// The letters are kept, and what a note marks in a document's payments would go when its edit is given up.
+static void refuseTypedElsewhere(const std::vector<Letter> &letters, LetterKind kind)
 {
     QList<int> contractors, payments;
     for (const Letter &letter : letters) {
@@ -85,7 +88,8 @@ static void refuseTypedElsewhere(const std::vector<Letter> &letters)
         for (const LetterLine &line : letter.lines)
             payments << line.payment;
     }
-    RefuseDocumentsTypedElsewhere(payments);
+    if (kind == InterestNote)
+        RefuseDocumentsTypedElsewhere(payments);
     RefuseContractorsTypedElsewhere(contractors);
 }
 
@@ -99,7 +103,7 @@ QList<int> TdtmPisma::Issue(const std::vector<Letter> &letters, const LetterTerm
     {
         const LinkSuspended quiet(tblPisma);
         Transaction together(database(), database().firmFolder());
-        refuseTypedElsewhere(letters);
+        refuseTypedElsewhere(letters, terms.kind);
         for (const Letter &letter : letters) {
             progress.step();
             keys << store(letter, terms);

@@ -2,7 +2,9 @@
 
 #include "data/closingdates.h"
 #include "internal/internalfixture.h"
+#include "internal/posting.h"
 #include "ledger/booking.h"
+#include "support/colleague.h"
 #include "support/searches.h"
 
 using testing::HasSubstr;
@@ -186,6 +188,27 @@ TEST_F(TypedDocumentTest, IsGivenUpOnceItsMonthIsClosed)
     EXPECT_THROW(document.post(), Error);
     document.cancel();
     EXPECT_EQ(all(), before);
+}
+
+TEST_F(TypedDocumentTest, IsNotBookedWhileAColleagueCorrectsIt)
+{
+    begin({2014, 3, 4});
+    add(13, 30, "paliwo");
+    add(13, 20, "olej");
+    document.post();
+    const int id = document["@I"].asInteger();
+    workBeside(
+        [id](const auto &) {
+            auto &his = dataModule<TKsDM>();
+            his.tblDowWew.EnsureOpen();
+            his.tblDowWew.Locate("@I", {id});
+            his.tblDWPoz.BeforeDeleteConfirmation = false;
+            his.tblDWPoz.remove();
+        },
+        [id](const auto &wait) {
+            wait();
+            EXPECT_THAT(refusal([id] { BookInternalDocument(id); }), HasSubstr("User: USER2"));
+        });
 }
 
 TEST_F(TypedDocumentTest, ACopyHasItsPositionsAndIsNotBooked)

@@ -107,6 +107,27 @@ TEST_F(LettersBesideColleague, TellNothingThatHeMayGiveUp)
     }
 }
 
+/// As a reminder changes nothing that his edit could bring back.
+TEST_F(LettersBesideColleague, RemindersNeedNotWaitForWhoHasOnlyOpenedADocument)
+{
+    workBeside(
+        [this](const Step &pause) {
+            auto &books = at(open);
+            books.tblKsiega.edit();
+            books.tblKsiega["Notatki"] = "x";
+            pause();
+            EXPECT_EQ(refusal([&] { books.tblKsiega.post(); }), "");
+        },
+        [&](const Step &wait) {
+            wait();
+            EXPECT_EQ(write(LetterKind::Demand), "FV 2 246\nFV 3 123");
+            wait();
+            EXPECT_EQ(stored(R"(SELECT "Notatki",substr("Data wyst.wezwania",1,10) FROM firm."KSIEGA" WHERE "@I"=)"
+                             + QString::number(open)),
+                      "x 2014-03-01");
+        });
+}
+
 /// When he gives the edit up, the payments go back to what they were when it began.
 TEST_F(LettersBesideColleague, ANoteStaysWithItsPayment)
 {
@@ -144,6 +165,23 @@ TEST_F(LettersBesideColleague, ANoteStaysWithItsPayment)
         EXPECT_EQ(remove(), "");
         EXPECT_EQ(noted(), "0");
     });
+}
+
+TEST_F(LettersBesideColleague, ANoteThatIsDeletedDuringACorrectionOfOnesOwnStaysSo)
+{
+    auto &books = at(paid);
+    EXPECT_EQ(write(LetterKind::InterestNote), "FV 1 1230");
+    books.tblKsiega.Locate("@I", {paid});
+    books.tblKsiega.edit();
+    books.tblKsgPoz.append();
+    books.tblKsgPoz["Netto"] = 50;
+    books.tblKsgPoz.post();
+    auto &letters = dataModule<TdtmPisma>();
+    letters.tblPisma.EnsureOpen();
+    letters.tblPisma.BeforeDeleteConfirmation = false;
+    letters.tblPisma.remove();
+    books.tblKsiega.cancel();
+    EXPECT_EQ(stored(R"(SELECT count(*) FROM firm."PLATNOSC" WHERE "@INotaOds">0)"), "0");
 }
 
 TEST_F(LettersBesideColleague, TheReportOfDebtsHasNoNewOnesAndAsksAboutCorrections)
