@@ -29,7 +29,10 @@ static bool isHalfTyped(const QString &schema, QDate from, QDate to)
         || (hasRows(schema + ".lidvar_typed WHERE master='KP'")
             && hasRows(schema + R"(.lidvar_typed AS t JOIN )" + schema + R"(."PLATNOSC" AS p ON p."@IKP"=t.id
                                WHERE t.master='KP' AND p."Data"<=?1)",
-                       {to}));
+                       {to}))
+        || hasRows(schema + R"(.lidvar_paid AS t JOIN )" + schema + R"(."KP" AS i ON i."@I"=t.item
+                               WHERE i."Data"<=?1)", // it pays something else now
+                   {to});
 }
 
 /// Where somebody still types, it stays.

@@ -1,6 +1,7 @@
 // Corrections of cash items that a crash cut short.
 
 #include "cash/cashfixture.h"
+#include "data/typednow.h"
 #include "support/agreeing_user.h"
 #include "support/cutoff.h"
 #include "support/process.h"
@@ -121,6 +122,17 @@ std::vector<std::pair<const char *, CorrectedItem::Work>> CorrectedItem::correct
 }
 
 } // namespace
+
+TEST_F(CorrectedItem, OfAProgramThatDiedGoesBackBeforeAnybodyIsAskedAboutIt)
+{
+    const std::string before = documents();
+    crash([](TdtmKasa &cash) { takeOff(cash, "FV 1"); });
+    EXPECT_NE(documents(), before);
+    user.take();
+    AskAboutTyping({2013, 1, 1}, {2013, 1, 31});
+    EXPECT_FALSE(user.take().contains("ktoś"));
+    EXPECT_EQ(documents(), before);
+}
 
 TEST_F(CorrectedItem, OfAProgramThatDiedPaysWhatItDidBefore)
 {

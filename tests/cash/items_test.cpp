@@ -411,6 +411,15 @@ TEST_F(CashTest, WhoClosesAMonthHearsOfAPaymentThatIsBeingTyped)
     }
     cash.tblKP.post();
     EXPECT_EQ(ask(1), "");
+    cash.tblKP.edit();
+    EXPECT_EQ(ask(1), "");
+    cash.tblKPPoz.BeforeDeleteConfirmation = false;
+    EXPECT_THROW(cash.tblKPPoz.remove(), AbortError) << "the document has its payment back";
+    user.answer(Answer::Yes);
+    EXPECT_TRUE(ask(1).contains("ktoś właśnie poprawia dokument albo wpisuje zapłatę"));
+    cash.PayInstalments({bought});
+    cash.tblKP.post();
+    EXPECT_EQ(ask(1), "");
 }
 
 /// Whoever types the payment may still give it up.
