@@ -32,11 +32,11 @@ ALTER TABLE lidvar.stations ADD COLUMN IF NOT EXISTS name text, ADD COLUMN IF NO
 ALTER TABLE lidvar.stations ALTER number SET CYCLE;
 
 -- The small files that all share. In an office everybody writes his own settings and log, how pages look, what was sought
--- there, and whether books agreed; all others only who may change anything: they keep what was done to a
--- firm's data, and what an owner states of his taxes. Only administrators say where all letters go, and what the next of
--- them has to settle.
+-- there, and whether books agreed; all others only who may change anything: they keep what was done to a firm's data, and
+-- what an owner states of his taxes. Only administrators say where all letters go, and what the next of them has to settle.
 -- Layouts of letters, which tell debtors where to pay, and of windows, whose columns could pass for others, are changed by
--- who may change letters in the program, but for the standard ones: it restores those before it prints. A firm's settings belong to who writes there.
+-- who may change letters in the program, but for the standard ones: it restores those before it prints. A firm's settings
+-- belong to who writes there.
 CREATE OR REPLACE FUNCTION lidvar.owns_file(key text) RETURNS boolean LANGUAGE plpgsql STABLE
 SET search_path = pg_catalog, pg_temp AS $$
 DECLARE
@@ -283,7 +283,8 @@ ALTER TABLE lidvar.folders ADD COLUMN IF NOT EXISTS steps text[] NOT NULL DEFAUL
 CREATE OR REPLACE FUNCTION lidvar.note_step(firm text, step text) RETURNS void LANGUAGE sql
 SECURITY DEFINER SET search_path = pg_catalog, pg_temp AS $$
   UPDATE lidvar.folders SET steps = steps || step
-   WHERE name = firm AND to_regproc('logins.guard_firm') IS NOT NULL AND NOT step = ANY (steps) AND cardinality(steps) < 100 AND step ~ '^[A-Za-z0-9_]{1,40}$'
+   WHERE name = firm AND NOT step = ANY (steps) AND cardinality(steps) < 100 AND step ~ '^[A-Za-z0-9_]{1,40}$'
+     AND to_regproc('logins.guard_firm') IS NOT NULL
      AND has_table_privilege(session_user, to_regclass(quote_ident(firm) || '.lidvar_typed'), 'INSERT') $$;
 
 -- Whoever owns a table can have the next one who writes there run anything in his name. So an office's users own none:
