@@ -53,7 +53,12 @@ void AskAboutTyping(QDate from, QDate to, const QString &wanted)
     const QString schema = database().schema(folder);
     if (folder == database().firmFolder() && isHalfTyped(schema, from, to))
         takeBackAbandoned(folder);
-    if (isHalfTyped(schema, from, to))
-        GoOnOnlyIfConfirmed("W księgach tej firmy ktoś właśnie poprawia dokument albo wpisuje zapłatę. Dopóki tego nie "
-                            "zapisze, kwoty mogą być nieprawidłowe. Kontynuować mimo to?");
+    if (!isHalfTyped(schema, from, to))
+        return;
+    const QString firm = "firmy "
+        + database().value(R"(SELECT "Nazwa" FROM bin."FIRM" WHERE "@I"=?1)", {firmOfFolder(folder)}).toString();
+    GoOnOnlyIfConfirmed(
+        "W księgach " + (folder == database().firmFolder() ? "tej firmy" : firm)
+        + " ktoś właśnie poprawia dokument albo wpisuje zapłatę. Dopóki tego nie zapisze, kwoty mogą być "
+          "nieprawidłowe. Kontynuować mimo to?");
 }
