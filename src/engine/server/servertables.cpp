@@ -278,12 +278,14 @@ END $$;
 
 -- A firm's books from an earlier version are brought up to date step by step, each once, as its settings say. Whoever writes
 -- there could delete that, and have every start do it again with as many rows as he puts there. So the server keeps it for
--- him, as long as the firm has these tables. Without logins it holds nobody to anything.
+-- him, as long as the firm has these tables: those steps that stand here. Without logins it holds nobody to anything.
 ALTER TABLE lidvar.folders ADD COLUMN IF NOT EXISTS steps text[] NOT NULL DEFAULT '{}';
 CREATE OR REPLACE FUNCTION lidvar.note_step(firm text, step text) RETURNS void LANGUAGE sql
 SECURITY DEFINER SET search_path = pg_catalog, pg_temp AS $$
   UPDATE lidvar.folders SET steps = steps || step
-   WHERE name = firm AND NOT step = ANY (steps) AND cardinality(steps) < 100 AND step ~ '^[A-Za-z0-9_]{1,40}$'
+   WHERE name = firm AND NOT step = ANY (steps)
+     AND step IN ('CheckKOW', 'ChkKontrAdres', 'WalutyWplat', 'KontaZKartoteki', 'UzytSamInitialize', 'CheckZ1',
+                  'CheckKsiega_1_20_3', 'VatPrzeliczony', 'HistoriaEDeklaracji', 'CheckAmortBoZw', 'CheckFirmOddzielnaAmo')
      AND to_regproc('logins.guard_firm') IS NOT NULL
      AND has_table_privilege(session_user, to_regclass(quote_ident(firm) || '.lidvar_typed'), 'INSERT') $$;
 

@@ -396,6 +396,19 @@ TEST_F(OfficeServer, NobodyLeavesMoreToBeDoneThanAProgramDoes)
     EXPECT_EQ(settleAbandoned(admin), QStringList("KRAJ 2 1"));
 }
 
+/// Whatever else somebody notes there leaves them room.
+TEST_F(OfficeServer, KeepsWhichStepsHaveBroughtBooksUpToDate)
+{
+    as("ANNA");
+    connection().run("SELECT lidvar.note_step('firm_1','x'||i) FROM generate_series(1,200) i");
+    Database anna(root);
+    const QString firm = root + "/DANE.1";
+    EXPECT_FALSE(isStepNoted(anna, firm, "CheckKOW"));
+    noteStep(anna, firm, "CheckKOW");
+    EXPECT_TRUE(isStepNoted(anna, firm, "CheckKOW"));
+    EXPECT_EQ(onServer("SELECT steps::text FROM lidvar.folders WHERE name='firm_1'"), "{CheckKOW}");
+}
+
 /// The first who has to wait learns the name, and after a while sends him away.
 TEST_F(OfficeServer, WhoKeepsLocksByAnotherProgramMakesWay)
 {
