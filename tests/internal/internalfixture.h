@@ -56,15 +56,6 @@ struct InternalTest : BooksTest {
     {
         return StoredRows("DOWWEW", R"("@I"=?1)", {made.id})[0]["Tresc"].asString().remove(u'\r');
     }
-    template <class Make> static std::string refusal(Make make)
-    {
-        try {
-            make();
-        } catch (const Error &error) {
-            return error.message.toStdString();
-        }
-        return "";
-    }
     /// What a document became in the ledger: "3 2014-03-31 Lp 2: 7 71, 13 43; 71 43".
     static std::string booked(int document)
     {

@@ -52,15 +52,6 @@ struct LettersBesideColleague : BooksTest {
         books.tblKsgPoz["Netto"] = 50;
         books.tblKsgPoz.post();
     }
-    static std::string refusal(const Step &work)
-    {
-        try {
-            work();
-        } catch (const Error &error) {
-            return error.message.toStdString();
-        }
-        return "";
-    }
     /// What speaks against it, else what is listed in all letters.
     static std::string write(LetterKind kind)
     {

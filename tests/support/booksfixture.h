@@ -76,6 +76,16 @@ struct BooksTest : testing::Test {
         entries.remove();
     }
 
+    /// What speaks against it, in words.
+    template <class Work> static std::string refusal(Work work)
+    {
+        try {
+            work();
+        } catch (const Error &error) {
+            return error.message.toStdString();
+        }
+        return "";
+    }
     /// Rows of the firm's tables as the disk has them, a line each: "100 23 2014-03-05".
     static std::string stored(const QString &sql)
     {
