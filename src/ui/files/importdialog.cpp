@@ -78,7 +78,14 @@ void ImportDialog::writeSettings(IniFile &ini) const
 void ImportDialog::done(int result)
 {
     FileTransferDialog::done(result);
-    guarded([this] { SettingsFile.update([this](IniFile &ini) { writeSettings(ini); }); });
+    guarded([this] {
+        try {
+            SettingsFile.update([this](IniFile &ini) { writeSettings(ini); });
+        } catch (const Error &error) {
+            if (error.kind != ErrorKind::NoRight) // in an office who only reads has nothing to import
+                throw;
+        }
+    });
 }
 
 CodePage ImportDialog::page() const
