@@ -202,9 +202,11 @@ QWidget *TParamSysF::mailBox()
 QWidget *TParamSysF::internetPage()
 {
     // At first those that earlier versions had for FTP.
-    QCheckBox *httpProxy = m_program.flag({"HProxy", "Use"}, "Użyj proxy", ProgIniReadBool(u"Proxy", u"Use"));
-    QLineEdit *httpHost = m_program.text({"HProxy", "Host"}, ProgIniReadString(u"Proxy", u"Host"));
-    QSpinBox *httpPort = m_program.number({"HProxy", "Port"}, 8080, lastPort);
+    SettingControls &chosen = isDatabaseOnServer() ? m_administrators : m_program;
+    QCheckBox *httpProxy = chosen.flag({"HProxy", "Use"}, "Użyj proxy", ProgIniReadBool(u"Proxy", u"Use"));
+    QLineEdit *httpHost = chosen.text({"HProxy", "Host"}, ProgIniReadString(u"Proxy", u"Host"));
+    QSpinBox *httpPort = chosen.number({"HProxy", "Port"}, 8080, lastPort);
+    QLineEdit *account = chosen.text({"HProxy", "Account"});
     const auto server = [=] { return httpHost->text().trimmed() + ':' + httpPort->text(); };
     QWidget *proxy = rows(
         {httpProxy,
@@ -212,9 +214,14 @@ QWidget *TParamSysF::internetPage()
                        {{"Nazwa hosta:",
                          explained(httpHost, "pośrednik", "Komputer, przez który sieć firmy łączy się z internetem")},
                         {"Port:", httpPort},
-                        {"Konto:", m_program.text({"HProxy", "Account"})},
+                        {"Konto:", account},
                         {"Hasło:", m_program.secret("proxy", server)}})},
         "Proxy");
+    if (isDatabaseOnServer() && !IsAdministrator()) {
+        httpProxy->setEnabled(false);
+        for (QWidget *edit : std::initializer_list<QWidget *>{httpHost, httpPort, account})
+            setControlReadOnly(*edit, true);
+    }
     QLineEdit *exchange = m_computer.text({"Serwis", "Wymiana"});
     const auto exchangeServer = [=] { return ServiceFolder::server(exchange->text().trimmed()); };
     QWidget *lists = rows({{"Kursy walut:",

@@ -10,6 +10,11 @@ IniStore &administratorsIni()
     return store;
 }
 
+IniStore &proxyIni()
+{
+    return isDatabaseOnServer() ? administratorsIni() : programIni();
+}
+
 QString AdministratorsIniReadString(QStringView section, QStringView key, const QString &byDefault)
 {
     return administratorsIni().read().readString(section, key, byDefault);

@@ -53,10 +53,11 @@ void ChangeClosingDates(QDate general, QDate payments)
     }
     if (general == dates.generalClose && payments == dates.paymentsClose)
         return;
-    if (general.isValid() && (dates.generalClose.isNull() || general > dates.generalClose)) {
+    const bool closesPayments = payments.isValid() && (dates.paymentsClose.isNull() || payments > dates.paymentsClose);
+    if (closesPayments || (general.isValid() && (dates.generalClose.isNull() || general > dates.generalClose))) {
         const QDate yearBefore = general.addYears(-1);
-        AskAboutTyping(dates.generalClose.isNull() ? yearBefore : std::max(dates.generalClose, yearBefore).addDays(1),
-                       general);
+        const QDate closed = closesPayments ? dates.paymentsClose : dates.generalClose;
+        AskAboutTyping(closed.isNull() ? yearBefore : std::max(closed, yearBefore).addDays(1), general);
         FollowClosingDates();
         const WorkDates &now = session().dates();
         if (now.generalClose != dates.generalClose || now.paymentsClose != dates.paymentsClose)

@@ -1,8 +1,8 @@
 #include "network/https.h"
 
+#include "core/administratorsini.h"
 #include "core/progress.h"
 #include "core/secrets.h"
-#include "core/settings.h"
 #include <QEventLoop>
 #include <QNetworkAccessManager>
 #include <QNetworkProxy>
@@ -17,11 +17,12 @@ constexpr const char *tooLong = "tooLong"; // a property of the answer
 
 QNetworkProxy ServiceProxy()
 {
-    if (!ProgIniReadBool(u"HProxy", u"Use"))
+    const IniFile &settings = proxyIni().read();
+    if (!settings.readBool(u"HProxy", u"Use"))
         return QNetworkProxy::NoProxy;
-    const QString host = ProgIniReadString(u"HProxy", u"Host");
-    const int port = ProgIniReadInteger(u"HProxy", u"Port", 8080);
-    return {QNetworkProxy::HttpProxy, host, quint16(port), ProgIniReadString(u"HProxy", u"Account"),
+    const QString host = settings.readString(u"HProxy", u"Host");
+    const int port = settings.readInteger(u"HProxy", u"Port", 8080);
+    return {QNetworkProxy::HttpProxy, host, quint16(port), settings.readString(u"HProxy", u"Account"),
             readSecret("proxy", host + ':' + QString::number(port))};
 }
 

@@ -117,7 +117,10 @@ static void keepLoginOf(QzTable &user)
     const bool isNew = user.state() == DatasetState::Insert;
     if (isNew && newPassword.isEmpty())
         throw Error(ErrorKind::FieldRequired, "Nieokreślone pole HASŁO. Na serwerze każdy użytkownik musi mieć hasło");
-    if (const QString before = user["Nazwa"].oldValue().toString(); !isNew && before != name)
+    const QString before = isNew ? name : user["Nazwa"].oldValue().toString();
+    if (!isNew && !newPassword.isEmpty() && before != "ADMIN" && before != serverUser())
+        endWorkOf(database().root(), before); // by whomever the old one let in, until `SettleServerRights`
+    if (before != name)
         renameLogin(database(), before, name);
     keepLogin(database(), name, user["@IRights"].value() == administratorsGroup(), newPassword);
 }

@@ -3,6 +3,7 @@
 #include "app/officeprogram.h"
 #include "app/openwindows.h"
 #include "app/serverwaitbox.h"
+#include "core/administratorsini.h"
 #include "core/countedrows.h"
 #include "core/datamodule.h"
 #include "core/exceptions.h"
@@ -18,6 +19,7 @@
 #include "ledger/dtmksiega.h"
 #include "maintenance/archiving.h"
 #include "maintenance/restoring.h"
+#include "network/https.h"
 #include "support/cable.h"
 #include "support/server.h"
 #include "support/uncounted.h"
@@ -27,6 +29,7 @@
 #include <QAction>
 #include <QLabel>
 #include <QLineEdit>
+#include <QNetworkProxy>
 #include <QPainter>
 #include <QPlainTextEdit>
 #include <QPushButton>
@@ -234,6 +237,44 @@ TEST_F(OfficeProgram, UsersChangeAndKeepTheirOwnRights)
     EXPECT_EQ(user.take(), "");
     program().applyTableRights(dataModule<TRDM>().RightsT);
     EXPECT_FALSE(dataModule<TRDM>().RightsT.MayEdit) << "the server would refuse it";
+    EXPECT_TRUE(window->close());
+}
+
+/// Who knew the old one could go on, and choose one of his own.
+TEST_F(OfficeProgram, ANewPasswordEndsWhatTheOldOneOpened)
+{
+    startWithAnna();
+    const ServerLogon administrator = serverLogon();
+    const ServerAddress address = *ServerAddress::fromRoot(root);
+    workOnServerAs(root, "ANNA", "WIOSNA 7");
+    ServerConnection stranger(address, serverLogon());
+    stranger.run("SELECT 1");
+    setServerLogon(administrator);
+    user.take();
+    QzTable &users = DM().UserT;
+    ASSERT_TRUE(users.locate("Nazwa", {"ANNA"}));
+    users.edit();
+    users["Haslo"].setText("LATO 88");
+    users.post();
+    EXPECT_EQ(user.take(), "");
+    EXPECT_THROW(stranger.run("SELECT 1"), Error);
+    EXPECT_TRUE(window->close());
+    start(parseCommandLine({"/DB:" + root, "/U:ANNA", "/H:LATO 88"}));
+    EXPECT_EQ(session().user().name, "ANNA");
+    EXPECT_EQ(database().exec(R"(INSERT INTO firm."KONTRAH"("@I","Skrot") VALUES(7,'JEŻ'))"), 1);
+    EXPECT_TRUE(window->close());
+}
+
+/// Else whoever writes in one firm would learn whom all programs ask, and could keep the answers from them.
+TEST_F(OfficeProgram, AdministratorsChooseTheProxy)
+{
+    startWithAnna();
+    for (const auto &[ini, expected] : {std::pair{&programIni(), QNetworkProxy::NoProxy},
+                                        std::pair{&administratorsIni(), QNetworkProxy::HttpProxy}}) {
+        ini->write(u"HProxy", u"Use", true);
+        ini->write(u"HProxy", u"Host", "proxy.biuro");
+        EXPECT_EQ(ServiceProxy().type(), expected);
+    }
     EXPECT_TRUE(window->close());
 }
 

@@ -347,6 +347,19 @@ TEST_F(Together, ADateThatAColleagueClosedDuringTheQuestionStays)
     EXPECT_EQ(stored(R"(SELECT "CloseDate" FROM bin."FIRM")"), "2014-04-30");
 }
 
+/// His payment would be refused.
+TEST_F(Together, ClosingThePaymentsOfAClosedMonthAsksAboutAColleagueToo)
+{
+    open();
+    deletePosition(ledger);
+    program().hasRight = [](const QString &) { return true; };
+    const auto reset = qScopeGuard([] { program().hasRight = {}; });
+    database().exec(R"(UPDATE bin."FIRM" SET "CloseDate"='2014-03-31')");
+    user.answer(Answer::No);
+    EXPECT_EQ(refusal([] { ChangeClosingDates({2014, 3, 31}, {2014, 3, 31}); }), "given up");
+    EXPECT_EQ(stored(R"(SELECT "CloseDateP" FROM bin."FIRM")"), "-");
+}
+
 /// Questions can stay open for long.
 TEST_F(Together, APaidDocumentIsNotDeleted)
 {

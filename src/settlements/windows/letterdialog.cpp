@@ -49,9 +49,14 @@ static QDate proposedDay(LetterKind kind, const SettlementItems &items)
     return day;
 }
 
-/// The same instalments, which may be other rows by now.
-static SettlementItems asTheyAreNow(const SettlementItems &items)
+/// Others may have settled some. Who is asked for money is asked for the same instalments, which may be other rows by
+/// now.
+static SettlementItems asTheyAreNow(LetterKind kind, const SettlementItems &items)
 {
+    if (kind == InterestNote)
+        return itemsOf(mapped(items, &SettlementItem::id));
+    if (kind == Balance || kind == Compensation)
+        return settlementsOf(mapped(items, &SettlementItem::contractor));
     std::set<std::pair<int, QDate>> meant;
     QList<int> documents;
     for (const SettlementItem &item : items)
@@ -85,7 +90,6 @@ bool WriteLetters(LetterKind kind, const SettlementItems &items, QWidget *parent
         rows->addRow("Przewidywane &koszty:", costs);
 
     std::vector<Letter> letters;
-    const bool asksForMoney = kind == Reminder || kind == Demand || kind == Uncollectable;
     LetterTerms terms{.kind = kind};
     PanelDialog dialog(facts.name, panel, parent);
     dialog.EnterConfirms = true;
@@ -97,7 +101,7 @@ bool WriteLetters(LetterKind kind, const SettlementItems &items, QWidget *parent
         terms.daysToPay = days->value();
         terms.costs = costs->value();
         const InterestRules rules = payments.InterestRulesOf(InterestKind(interest->currentIndex()));
-        const SettlementItems asked = asksForMoney ? asTheyAreNow(items) : items; // others may have settled some
+        const SettlementItems asked = asTheyAreNow(kind, items);
         letters = composeLetters(asked, terms, rules);
         if (letters.empty())
             throw Error(QString("Brak płatności, których dotyczyłoby to pismo.")
@@ -114,7 +118,7 @@ bool WriteLetters(LetterKind kind, const SettlementItems &items, QWidget *parent
             && !userAgrees("Liczba pism do wystawienia: " + QString::number(letters.size()) + '.' + left
                            + " Kontynuować?"))
             throw AbortError();
-        if (asksForMoney && asTheyAreNow(items) != asked) // while the user was asked
+        if (asTheyAreNow(kind, items) != asked) // while the user was asked
             throw Error(
                 "Inny użytkownik zmienił tymczasem płatności, których dotyczą te pisma. Wybierz OK jeszcze raz, "
                 "żeby przygotować je na nowo.");

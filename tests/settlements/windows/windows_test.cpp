@@ -475,6 +475,30 @@ TEST_F(SettlementWindows, NobodyIsAskedForWhatHePaidWhileTheLetterWasChosen)
     EXPECT_EQ(stored(R"(SELECT "Kwota" FROM firm."PISMA")"), "");
 }
 
+TEST_F(SettlementWindows, LettersTellWhatColleaguesStoredWhileTheirDayWasChosen)
+{
+    const auto write = [this](LetterKind kind, const SettlementItems &items, const std::function<void()> &meanwhile) {
+        inDialog<PanelDialog>([&](PanelDialog &dialog) {
+            meanwhile();
+            press(Qt::Key_PageDown);
+            if (dialog.isVisible())
+                dialog.reject();
+        });
+        WriteLetters(kind, items, nullptr);
+        return user.take();
+    };
+    const auto pay = [](const char *day) {
+        database().exec(R"(UPDATE firm."PLATNOSC" SET "Paid"="ToPay","PaidWaluta"="ToPay","Data"=?1 WHERE "@IDoc"=1)",
+                        {day});
+    };
+    EXPECT_EQ(write(LetterKind::Balance, settlementsOf({7}), [&] { add(EntryKind::Sale, {2014, 1, 3}, 100); }), "");
+    EXPECT_EQ(stored(R"(SELECT "Kwota" FROM firm."PISMA")"), "1107"); // 1230 + 369 - 615 + 123
+    pay("2014-02-20");
+    EXPECT_TRUE(write(LetterKind::InterestNote, itemsOfDocuments({1}), [&] {
+                    pay("2014-01-10");
+                }).contains("Brak płatności, których dotyczyłoby to pismo."));
+}
+
 TEST_F(SettlementWindows, InterestNotesAreForWhatWasPaidLate)
 {
     setFirm("MinOdsetki", 10);
