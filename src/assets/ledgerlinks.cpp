@@ -137,7 +137,12 @@ void LedgerLinks::bind()
             row.NotifyWindow(AssetMessage::LedgerLinkChanged);
         };
         const auto before = std::make_shared<QVariant>(); // what it names no longer counts it
-        row.inside.beforeWrite += [&row, &link, before] { *before = row[link.key].oldValue(); };
+        row.inside.beforeWrite += [&row, &link, before] {
+            *before = row[link.key].oldValue();
+            const QVariant now = row[link.key].value();
+            if (now.toInt() > 0 && now != *before && !linkedEntry(now.toInt()))
+                throw Error("Wpis, który tu wybrano, usunięto tymczasem z księgi. Wybierz inny.");
+        };
         row.inside.afterWrite += [&row, &link, before] { countLinks({row[link.key].value(), *before}); };
     };
     bind(tblDokST, ofDocument, [this] { return AssetDocument(tblDokST["Rodzaj"].asInteger()); });

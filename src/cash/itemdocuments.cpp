@@ -9,6 +9,7 @@
 #include "core/messages.h"
 #include "core/requiredvalues.h"
 #include "core/typedrows.h"
+#include "engine/othercomputers.h"
 #include "currencies/currencies.h"
 #include "data/dm.h"
 #include "ledger/booking.h"
@@ -32,8 +33,10 @@ static bool belongsToDocument(const Dataset &payment)
 /// Before what a stored item pays changes, in that transaction.
 static void noteBefore(const QzTable &items)
 {
-    if (items.state() == DatasetState::Edit)
-        noteCorrectedItem(items["@I"].asInteger());
+    if (items.state() != DatasetState::Edit)
+        return;
+    confirmEdit(items); // else what he chooses now would stay when he gives up
+    noteCorrectedItem(items["@I"].asInteger());
 }
 
 void ItemDocuments::bind()

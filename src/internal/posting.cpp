@@ -4,6 +4,7 @@
 #include "internal/ksdm.h"
 #include "ledger/booking.h"
 #include "ledger/dtmksiega.h"
+#include "payments/typeddocuments.h"
 
 bool hasAmount(int document)
 {
@@ -15,6 +16,7 @@ int BookInternalDocument(int document)
 {
     Transaction together(database(), database().firmFolder());
     refuseTypedRows(database(), database().firmFolder(), "DOWWEW", {document}); // its positions may be half of it
+    RefuseAwaitedRows("DOWWEW", {document});
     const Row stored = StoredRows("DOWWEW", R"("@I"=?1)", {document}).value(0);
     if (const int entry = stored["@I_KSIEGI"].asInteger(); entry > 0)
         return entry;

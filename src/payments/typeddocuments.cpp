@@ -49,6 +49,16 @@ void RefuseDocumentsTypedElsewhere(const QList<int> &payments)
         listOf<int>(R"(SELECT DISTINCT "@IDoc" FROM firm."PLATNOSC" WHERE "@IDoc">0 AND )" + condition, values));
 }
 
+void RefuseAwaitedRows(const QString &table, const QList<int> &rows)
+{
+    for (const int row : rows)
+        if (isTyped(database(), database().firmFolder(), table, row))
+            throw Error(
+                "Dokument albo zapłatę, od których to zależy, wpisuje ktoś, z kim nie ma teraz połączenia. "
+                "Poczekaj, aż ono wróci.\r\rJeżeli tamten program już nie działa, uruchom swój ponownie i wycofaj "
+                "to, czego tam nie dokończono.");
+}
+
 void RefuseContractorsTypedElsewhere(const QList<int> &contractors)
 {
     const auto [isTheirs, values] = keyCondition(R"("@IKontrah")", contractors);
@@ -60,9 +70,13 @@ void RefuseContractorsTypedElsewhere(const QList<int> &contractors)
                            values + values);
     };
     const QString listed = "SELECT id FROM firm.lidvar_typed WHERE master='%1'";
-    refuseTypedEntries(
-        typed("KSIEGA", "@IDoc", "SELECT entry FROM firm.lidvar_corrected UNION " + listed.arg("KSIEGA")));
-    refuseTypedRows(database(), database().firmFolder(), "KP", withoutOwn("KP", typed("KP", "@IKP", listed.arg("KP"))));
+    const QList<int> entries = withoutOwn(
+        "KSIEGA", typed("KSIEGA", "@IDoc", "SELECT entry FROM firm.lidvar_corrected UNION " + listed.arg("KSIEGA")));
+    refuseTypedEntries(entries);
+    RefuseAwaitedRows("KSIEGA", entries);
+    const QList<int> items = withoutOwn("KP", typed("KP", "@IKP", listed.arg("KP")));
+    refuseTypedRows(database(), database().firmFolder(), "KP", items);
+    RefuseAwaitedRows("KP", items);
 }
 
 void RefuseBookedPayment(int payment)

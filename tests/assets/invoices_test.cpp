@@ -278,6 +278,22 @@ TEST_F(AssetInvoices, TheSaleTakesItsInvoice)
     EXPECT_EQ(operations["WartoscSprz"].asCurrency(), 3000) << "it was agreed so";
 }
 
+TEST_F(AssetInvoices, AreThereWhenTheirAssetIsStored)
+{
+    const int invoice = addInvoice({5000});
+    addAsset("Drukarka", 5000);
+    for (QzTable *table : {&documents, &module.tblWYP}) {
+        table->append();
+        (*table)["@I_KSIEGI"] = invoice;
+    }
+    module.tblWYP["Nazwa"] = "Krzesło";
+    module.tblWYP["Nr ewidencyjny"] = "1";
+    module.tblWYP["Wartosc przyjecia"] = 300;
+    storeUncounted(R"(DELETE FROM firm."KSIEGA")"); // by a colleague
+    for (QzTable *table : {&documents, &module.tblWYP})
+        EXPECT_THAT([&] { table->post(); }, testing::ThrowsMessage<Error>(testing::HasSubstr("usunięto tymczasem")));
+}
+
 TEST_F(AssetInvoices, EquipmentTakesItsInvoice)
 {
     setFirm("@WYPAutoNrEwid", 1);

@@ -2,12 +2,16 @@
 
 #include "cash/cashfixture.h"
 #include "data/typednow.h"
+#include "payments/typeddocuments.h"
 #include "support/agreeing_user.h"
 #include "support/cutoff.h"
 #include "support/process.h"
 #include <QDataStream>
+#include <gmock/gmock.h>
 
 using enum EntryKind;
+using testing::HasSubstr;
+using testing::ThrowsMessage;
 
 namespace {
 
@@ -311,6 +315,7 @@ TEST_F(CashItemCutOff, WaitsForItsTypist)
         openBooksAs(2);
         TdtmKasa &cash = atItem();
         EXPECT_THROW(cash.ToggleClosed(), Error);
+        EXPECT_THROW(RefuseContractorsTypedElsewhere({7}), Error) << "whether they have paid isn't sure";
         messages.answer(Answer::No);
         EXPECT_THROW(cash.tblKP.edit(), AbortError);
         EXPECT_EQ(paid(), "40 40") << "still his";
@@ -328,6 +333,7 @@ TEST_F(CashItemCutOff, WaitsForItsTypist)
     TdtmKasa &cash = atItem();
     cash.NewKind = CashItemKind::Other;
     cash.tblKP.append();
+    cash.tblKP["@IKontrah"] = 7;
     cash.tblKPPoz.append();
     cash.tblKPPoz["Paid"] = 100;
     cash.tblKPPoz.post();
@@ -339,6 +345,10 @@ TEST_F(CashItemCutOff, WaitsForItsTypist)
     breakOwnLine();
     elsewhere.tell();
     elsewhere.await();
+    storeUncounted(R"(INSERT INTO firm."KSIEGA"("@I","Rodzaj","@IKontrah","Data wpisu") VALUES(1,0,7,'2014-03-05'))");
+    storeUncounted(R"(INSERT INTO firm."PLATNOSC"("@I","@IDoc","@IKontrah","Rodzaj","ToPay","ToPayWaluta","Termin")
+                      VALUES(70,1,7,0,60,60,'2014-03-19'))");
+    EXPECT_THAT([&] { cash.PayInstalments({70}); }, ThrowsMessage<Error>(HasSubstr("Zrezygnuj ze zmian")));
     EXPECT_THROW(cash.tblKP.post(), Error);
     cash.tblKP.cancel();
     EXPECT_EQ(paid(), "100 100");

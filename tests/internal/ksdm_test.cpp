@@ -5,6 +5,7 @@
 #include "internal/posting.h"
 #include "ledger/booking.h"
 #include "support/colleague.h"
+#include "support/cutoff.h"
 #include "support/searches.h"
 
 using testing::HasSubstr;
@@ -209,6 +210,41 @@ TEST_F(TypedDocumentTest, IsNotBookedWhileAColleagueCorrectsIt)
             wait();
             EXPECT_THAT(refusal([id] { BookInternalDocument(id); }), HasSubstr("User: USER2"));
         });
+}
+
+using DocumentCutOff = CutOff;
+
+/// Half of its positions would stand in the ledger.
+TEST_F(DocumentCutOff, IsNotBookedWhileItsTypistMayComeBack)
+{
+    OtherProcess elsewhere([this](const OtherProcess::Line &office) {
+        office.await();
+        openBooksAs(2);
+        EXPECT_THAT([] { BookInternalDocument(1); },
+                    testing::ThrowsMessage<Error>(HasSubstr("nie ma teraz połączenia")));
+        if (HasFailure())
+            throw Error("not as expected");
+    });
+    openBooksAs(1);
+    makeBookkeepersFirm();
+    QzTable &document = dataModule<TKsDM>().tblDowWew, &positions = dataModule<TKsDM>().tblDWPoz;
+    document.EnsureOpen();
+    document.BeforePostConfirmation = positions.BeforeDeleteConfirmation = false;
+    document.append();
+    document["Data"] = QDate(2014, 3, 4);
+    document["Tresc"] = "Rozliczenie";
+    for (const int column : {7, 13}) {
+        positions.append();
+        positions["@IKolumna"] = column;
+        positions["Kwota"] = 10 * column;
+        positions.post();
+    }
+    document.post();
+    document.edit();
+    positions.remove();
+    breakOwnLine();
+    elsewhere.tell();
+    EXPECT_TRUE(elsewhere.finished());
 }
 
 TEST_F(TypedDocumentTest, ACopyHasItsPositionsAndIsNotBooked)
