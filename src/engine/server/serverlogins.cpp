@@ -191,11 +191,13 @@ void openFirmsTo(Database &database, int group, const QList<int> &firms)
     if (lineTo(database).hasFunction(limitFunction))
         lineTo(database).run(QStringLiteral("SELECT logins.open_firms($1::int,$2::text[])"),
                              {group, QString(u'{' + schemas.join(u',') + u'}')});
+    endWithdrawnAfter(database);
 }
 
 void renameLogin(Database &database, const QString &user, const QString &to)
 {
     lineTo(database).run(QStringLiteral("SELECT logins.rename($1,$2)"), {user, to});
+    endWithdrawnAfter(database);
 }
 
 void removeLogin(Database &database, const QString &user)
