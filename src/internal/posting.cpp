@@ -16,8 +16,8 @@ int BookInternalDocument(int document)
 {
     Transaction together(database(), database().firmFolder());
     refuseTypedRows(database(), database().firmFolder(), "DOWWEW", {document}); // its positions may be half of it
-    RefuseAwaitedRows("DOWWEW", {document});
     const Row stored = StoredRows("DOWWEW", R"("@I"=?1)", {document}).value(0);
+    RefuseLeftRows("DOWWEW", {document}, "Dowód wewnętrzny nr " + stored["Nr dowodu"].asString());
     if (const int entry = stored["@I_KSIEGI"].asInteger(); entry > 0)
         return entry;
     if (!stored["Lp"].isNull())

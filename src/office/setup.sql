@@ -118,6 +118,8 @@ BEGIN
     END IF;
     IF verifier IS NOT NULL THEN
         EXECUTE format('ALTER ROLE %I PASSWORD %L', login, verifier);
+        INSERT INTO logins.withdrawn -- whom the old one let in
+        SELECT to_regrole(quote_ident(login)) WHERE login <> session_user;
     END IF;
     IF administrator OR name = 'ADMIN' THEN
         EXECUTE format('GRANT %I TO %I', administrators, login);

@@ -49,14 +49,13 @@ void RefuseDocumentsTypedElsewhere(const QList<int> &payments)
         listOf<int>(R"(SELECT DISTINCT "@IDoc" FROM firm."PLATNOSC" WHERE "@IDoc">0 AND )" + condition, values));
 }
 
-void RefuseAwaitedRows(const QString &table, const QList<int> &rows)
+void RefuseLeftRows(const QString &table, const QList<int> &rows, const QString &what)
 {
-    for (const int row : rows)
-        if (isTyped(database(), database().firmFolder(), table, row))
-            throw Error(
-                "Dokument albo zapłatę, od których to zależy, wpisuje ktoś, z kim nie ma teraz połączenia. "
-                "Poczekaj, aż ono wróci.\r\rJeżeli tamten program już nie działa, uruchom swój ponownie i wycofaj "
-                "to, czego tam nie dokończono.");
+    const auto [among, values] = keyCondition("id", rows);
+    if (hasRows("firm.lidvar_typed WHERE master='" + table + "' AND " + among, values))
+        throw Error(what
+                    + " wpisywał ktoś, czyj program się zakończył albo nie ma połączenia. Poczekaj, aż wróci do "
+                      "pracy.\r\rJeżeli nie wróci, uruchom program ponownie i wycofaj to, czego nie dokończono.");
 }
 
 void RefuseContractorsTypedElsewhere(const QList<int> &contractors)
@@ -73,10 +72,10 @@ void RefuseContractorsTypedElsewhere(const QList<int> &contractors)
     const QList<int> entries = withoutOwn(
         "KSIEGA", typed("KSIEGA", "@IDoc", "SELECT entry FROM firm.lidvar_corrected UNION " + listed.arg("KSIEGA")));
     refuseTypedEntries(entries);
-    RefuseAwaitedRows("KSIEGA", entries);
+    RefuseLeftRows("KSIEGA", entries, "Dokument tego kontrahenta");
     const QList<int> items = withoutOwn("KP", typed("KP", "@IKP", listed.arg("KP")));
     refuseTypedRows(database(), database().firmFolder(), "KP", items);
-    RefuseAwaitedRows("KP", items);
+    RefuseLeftRows("KP", items, "Zapłatę tego kontrahenta");
 }
 
 void RefuseBookedPayment(int payment)

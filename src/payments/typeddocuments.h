@@ -10,9 +10,9 @@ void RefuseDocumentsTypedElsewhere(const QList<int> &payments);
 /// The same before something else takes over the amounts of these entries, also of one that is typed here.
 void RefuseTypedDocuments(const QList<int> &entries);
 
-/// Throws when one of these rows waits for somebody who was cut off from the server while he typed it: he may come
-/// back.
-void RefuseAwaitedRows(const QString &table, const QList<int> &rows);
+/// Throws when somebody's program ended, or was cut off from the server, while he typed one of these rows: half of it
+/// may be stored. To be called where nobody has locked them. `what` they are, for the user.
+void RefuseLeftRows(const QString &table, const QList<int> &rows, const QString &what);
 
 /// Before contractors are told what they owe or paid: throws when somebody else has typed a part of a document or cash
 /// item of theirs. To be called where their payments have just been read.

@@ -103,9 +103,6 @@ bool HasPassword(const Dataset &user)
                                 : !user["Haslo"].isNull();
 }
 
-/// Gives the user whose password changes the rights that he had before.
-static std::function<void()> letInAgain;
-
 /// On a server every user is a login with the rights of his group, and has a password.
 static void keepLoginOf(QzTable &user)
 {
@@ -120,10 +117,7 @@ static void keepLoginOf(QzTable &user)
     const bool isNew = user.state() == DatasetState::Insert;
     if (isNew && newPassword.isEmpty())
         throw Error(ErrorKind::FieldRequired, "Nieokreślone pole HASŁO. Na serwerze każdy użytkownik musi mieć hasło");
-    const QString before = isNew ? name : user["Nazwa"].oldValue().toString();
-    if (!isNew && !newPassword.isEmpty() && before != "ADMIN" && before != serverUser() && !letInAgain)
-        letInAgain = endWorkOf(database().root(), before); // that of whomever the old one let in, too
-    if (before != name)
+    if (const QString before = user["Nazwa"].oldValue().toString(); !isNew && before != name)
         renameLogin(database(), before, name);
     keepLogin(database(), name, user["@IRights"].value() == administratorsGroup(), newPassword);
 }
@@ -169,10 +163,6 @@ UserRules::UserRules(QzTable &users) : UserT(users)
     UserT.on.afterEdit += UserT.on.beforeInsert += UserT.on.afterPost += UserT.on.afterCancel +=
         [] { newPassword.clear(); };
     UserT.on.afterPost += SettleServerRights;
-    UserT.on.afterPost += UserT.on.afterCancel += [] {
-        if (letInAgain)
-            std::exchange(letInAgain, {})();
-    };
     UserT.inside.afterWrite += [this] { keepLoginOf(UserT); };
     UserT.inside.beforeDelete += [this] {
         if (isDatabaseOnServer())

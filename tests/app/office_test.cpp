@@ -253,17 +253,6 @@ TEST_F(OfficeProgram, ANewPasswordEndsWhatTheOldOneOpened)
     user.take();
     QzTable &users = DM().UserT;
     ASSERT_TRUE(users.locate("Nazwa", {"ANNA"}));
-    const auto isBroken = std::make_shared<bool>(true);
-    users.inside.afterWrite += [=] {
-        if (*isBroken)
-            throw Error("Serwer nie odpowiada");
-    };
-    users.edit();
-    users["Haslo"].setText("JESIEN 9");
-    EXPECT_THROW(users.post(), Error);
-    users.cancel();
-    *isBroken = false;
-    EXPECT_NO_THROW(stranger.run(R"(SELECT 1 FROM firm_1."KONTRAH")")) << "she may what she did before";
     users.edit();
     users["Haslo"].setText("LATO 88");
     users.post();

@@ -221,7 +221,7 @@ TEST_F(DocumentCutOff, IsNotBookedWhileItsTypistMayComeBack)
         office.await();
         openBooksAs(2);
         EXPECT_THAT([] { BookInternalDocument(1); },
-                    testing::ThrowsMessage<Error>(HasSubstr("nie ma teraz połączenia")));
+                    testing::ThrowsMessage<Error>(HasSubstr("Dowód wewnętrzny nr 1/2014 wpisywał ktoś")));
         if (HasFailure())
             throw Error("not as expected");
     });
