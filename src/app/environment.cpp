@@ -85,7 +85,8 @@ QWidget *proxySettings(QCheckBox *use, const QList<Row> &fields)
 } // namespace
 
 TParamSysF::TParamSysF()
-    : m_user(userIni(1)), m_program(programIni()), m_administrators(administratorsIni()), m_computer(computerIni())
+    : m_user(userIni(1)), m_program(programIni()), m_administrators(administratorsIni()), m_proxy(proxyIni()),
+      m_computer(computerIni())
 {
     setObjectName("ParamSysF");
     setUsesScrollButtons(false);
@@ -202,11 +203,11 @@ QWidget *TParamSysF::mailBox()
 QWidget *TParamSysF::internetPage()
 {
     // At first those that earlier versions had for FTP.
-    SettingControls &chosen = isDatabaseOnServer() ? m_administrators : m_program;
-    QCheckBox *httpProxy = chosen.flag({"HProxy", "Use"}, "Użyj proxy", ProgIniReadBool(u"Proxy", u"Use"));
-    QLineEdit *httpHost = chosen.text({"HProxy", "Host"}, ProgIniReadString(u"Proxy", u"Host"));
-    QSpinBox *httpPort = chosen.number({"HProxy", "Port"}, 8080, lastPort);
-    QLineEdit *account = chosen.text({"HProxy", "Account"});
+    const IniFile &former = proxyIni().read();
+    QCheckBox *httpProxy = m_proxy.flag({"HProxy", "Use"}, "Użyj proxy", former.readBool(u"Proxy", u"Use"));
+    QLineEdit *httpHost = m_proxy.text({"HProxy", "Host"}, former.readString(u"Proxy", u"Host"));
+    QSpinBox *httpPort = m_proxy.number({"HProxy", "Port"}, 8080, lastPort);
+    QLineEdit *account = m_proxy.text({"HProxy", "Account"});
     const auto server = [=] { return httpHost->text().trimmed() + ':' + httpPort->text(); };
     QWidget *proxy = rows(
         {httpProxy,
@@ -270,6 +271,8 @@ void TParamSysF::save()
     m_program.save();
     if (IsAdministrator())
         m_administrators.save();
+    if (IsAdministrator() || !isDatabaseOnServer())
+        m_proxy.save();
     m_computer.save();
     SetHtmlPalette(m_shades->shades());
     if (m_greys->chosen() != OfEachPrintout)

@@ -28,6 +28,7 @@ private:
     SettingControls m_user;
     SettingControls m_program;
     SettingControls m_administrators; ///< what others only see
+    SettingControls m_proxy; ///< in an office, too
     SettingControls m_computer; ///< what is run here
     QWidget *m_sounds = nullptr;
     ShadesBox *m_shades = nullptr;

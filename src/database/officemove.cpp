@@ -2,6 +2,7 @@
 
 #include "base/errors.h"
 #include "base/files.h"
+#include "core/administratorsini.h"
 #include "core/exceptions.h"
 #include "core/layoutpictures.h"
 #include "core/opendatabase.h"
@@ -91,6 +92,13 @@ public:
             if (!name.startsWith("lidvar.", Qt::CaseInsensitive) && !name.startsWith(u'.')
                 && !QStringList{"lock", "seats", "keys", "new", "zip"}.contains(QFileInfo(name).suffix().toLower()))
                 files->update(name, [&](const QByteArray &) { return readSharedFile(name); });
+        files->update("administrator.ini", [](const QByteArray &now) { // see `proxyIni`
+            IniFile settings(now);
+            const IniFile &source = proxyIni().read();
+            for (const QString &key : source.keys(u"HProxy"))
+                settings.write(u"HProxy", key, source.readString(u"HProxy", key));
+            return settings.contents();
+        });
         for (const QFileInfo &picture : picturesOnDisk())
             files->update(sharedNameOf(picture), [&](const QByteArray &) { return readOwnFile(picture.filePath()); });
     }

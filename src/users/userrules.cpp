@@ -117,8 +117,11 @@ static void keepLoginOf(QzTable &user)
     const bool isNew = user.state() == DatasetState::Insert;
     if (isNew && newPassword.isEmpty())
         throw Error(ErrorKind::FieldRequired, "Nieokreślone pole HASŁO. Na serwerze każdy użytkownik musi mieć hasło");
-    if (const QString before = user["Nazwa"].oldValue().toString(); !isNew && before != name)
+    if (const QString before = user["Nazwa"].oldValue().toString(); !isNew && before != name) {
+        if (database().otherUsers().contains(before)) // his line would find him no more when it breaks
+            throw Error("Użytkownik " + before + " właśnie pracuje. Zmień jego nazwę, gdy zakończy program.");
         renameLogin(database(), before, name);
+    }
     keepLogin(database(), name, user["@IRights"].value() == administratorsGroup(), newPassword);
 }
 

@@ -48,6 +48,7 @@ TEST_F(OfficeProgram, MovesItsBooksThereAndLetsOthersWork)
     DM().UserT["@IRights"] = 1;
     DM().UserT.post();
     database().exec(R"(INSERT INTO bin."FIRM"("@I","Nazwa","Katalog") VALUES(2,'DĄB','DANE.2'))");
+    programIni().write(u"HProxy", u"Use", true);
     QString password;
     inDialog<PanelDialog>([&](PanelDialog &dialog) {
         const auto edits = dialog.findChildren<QLineEdit *>();
@@ -66,6 +67,7 @@ TEST_F(OfficeProgram, MovesItsBooksThereAndLetsOthersWork)
     ASSERT_EQ(session().databaseFolder, root);
     EXPECT_EQ(session().user().name, "ADMIN");
     EXPECT_EQ(session().firm().name, "Nazwa Twojej Firmy");
+    EXPECT_EQ(ServiceProxy().type(), QNetworkProxy::HttpProxy);
     DeleteCountedRows("FIRM", R"("@I"=2)", {});
     picture(*window, "office-main");
     // An archive of the server opens on one computer: that is the way back.
@@ -262,6 +264,27 @@ TEST_F(OfficeProgram, ANewPasswordEndsWhatTheOldOneOpened)
     start(parseCommandLine({"/DB:" + root, "/U:ANNA", "/H:LATO 88"}));
     EXPECT_EQ(session().user().name, "ANNA");
     EXPECT_EQ(database().exec(R"(INSERT INTO firm."KONTRAH"("@I","Skrot") VALUES(7,'JEŻ'))"), 1);
+    EXPECT_TRUE(window->close());
+}
+
+/// When his line breaks, he comes back by the name that he came in with.
+TEST_F(OfficeProgram, WhoIsAtWorkKeepsHisName)
+{
+    startWithAnna();
+    const ServerLogon administrator = serverLogon();
+    workOnServerAs(root, "ANNA", "WIOSNA 7");
+    auto anna = std::make_unique<Database>(root);
+    anna->setUserName("ANNA");
+    setServerLogon(administrator);
+    user.take();
+    QzTable &users = DM().UserT;
+    ASSERT_TRUE(users.locate("Nazwa", {"ANNA"}));
+    users.edit();
+    users["Nazwa"] = "EWA";
+    EXPECT_THROW(users.post(), Error);
+    anna.reset();
+    users.post();
+    EXPECT_EQ(user.take(), "");
     EXPECT_TRUE(window->close());
 }
 
