@@ -46,7 +46,7 @@ void confirmEdit(const Table &table); ///< throws when we were cut off, and tell
 bool wasAbandoned(Database &database);
 /// What they may have left half done has been mended, or is in the transaction that runs: answers their last words.
 QStringList settleAbandoned(Database &database);
-/// Who was cut off from a server in the middle of typing over two minutes ago. What he has typed waits for him, and
+/// Who was cut off from a server in the middle of typing over half a minute ago. What he has typed waits for him, and
 /// holds for others as if he were here: the invoice that he was paying is paid.
 QStringList awaitedUsers(Database &database);
 void awaitNoLonger(Database &database); ///< they were abandoned

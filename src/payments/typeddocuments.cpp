@@ -14,9 +14,10 @@ static void refuseCutOff(const QList<int> &entries)
                                          + condition + R"( ORDER BY "@I")",
                                      values);
     if (left)
-        throw Error("Program innego użytkownika zakończył się w trakcie poprawiania dokumentu " + std::get<0>(*left)
-                    + ", więc jego kwoty mogą być nieprawidłowe.\r\rOtwórz ten dokument w księdze do poprawiania "
-                      "(F6), żeby przywrócić dane sprzed zmian, a potem spróbuj ponownie.");
+        throw Error("Dokument " + std::get<0>(*left)
+                    + " poprawiał ktoś, czyj program się zakończył albo nie ma połączenia, więc jego kwoty mogą być "
+                      "nieprawidłowe. Poczekaj, aż wróci do pracy.\r\rJeżeli nie wróci, otwórz ten dokument w księdze "
+                      "do poprawiania (F6), żeby przywrócić dane sprzed zmian, a potem spróbuj ponownie.");
 }
 
 void RefuseTypedDocuments(const QList<int> &entries)
@@ -53,9 +54,10 @@ void RefuseLeftRows(const QString &table, const QList<int> &rows, const QString 
 {
     const auto [among, values] = keyCondition("id", rows);
     if (hasRows("firm.lidvar_typed WHERE master='" + table + "' AND " + among, values))
-        throw Error(what
-                    + " wpisywał ktoś, czyj program się zakończył albo nie ma połączenia. Poczekaj, aż wróci do "
-                      "pracy.\r\rJeżeli nie wróci, uruchom program ponownie i wycofaj to, czego nie dokończono.");
+        throw Error(
+            what
+            + " wpisywał ktoś, czyj program się zakończył albo nie ma połączenia. Poczekaj, aż wróci do "
+              "pracy.\r\rJeżeli po minucie nie wróci, uruchom program ponownie i wycofaj to, czego nie dokończono.");
 }
 
 void RefuseContractorsTypedElsewhere(const QList<int> &contractors)

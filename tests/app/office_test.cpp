@@ -387,12 +387,12 @@ TEST_F(OfficeProgram, WhoseRightsChangeWhileSheTypesGoesOn)
     start(parseCommandLine({"/DB:" + root, "/U:ANNA", "/H:WIOSNA 7"}));
     user.take();
     const int group = database().value(R"(SELECT "@IRights" FROM bin."USERS" WHERE "Nazwa"='ANNA')").toInt();
-    const auto limit = [&](std::optional<int> to) {
+    const auto limit = [&](std::optional<int> to, bool writes = true) {
         const ServerLogon anna = serverLogon();
         workOnServerAs(socket, "ADMIN");
         Database admin(socket);
         openFirmsTo(admin, group, {1});
-        limitLogin(admin, "ANNA", true, to);
+        limitLogin(admin, "ANNA", writes, to);
         admin.setFirmFolder(socket + "/DANE.1");
         admin.exec(R"(INSERT INTO firm."ZDARZEN"("@I") VALUES(next_key('firm','ZDARZEN')))");
         setServerLogon(anna);
@@ -418,6 +418,17 @@ TEST_F(OfficeProgram, WhoseRightsChangeWhileSheTypesGoesOn)
         if (net == 100)
             entry.edit();
     }
+    entry.edit();
+    entry["Nr dowodu"] = "FV 2";
+    limit(group, false);
+    try {
+        entry.post();
+        ADD_FAILURE() << "she may only read";
+    } catch (const Error &error) {
+        EXPECT_EQ(error.kind, ErrorKind::NoRight) << error.what();
+    }
+    limit(group);
+    entry.post();
     EXPECT_EQ(user.take(), "");
     EXPECT_TRUE(window->close());
 }

@@ -188,7 +188,7 @@ TEST_F(Together, WhatAColleagueTypesIsPaidByNobodyElse)
         QThread::msleep(100); // a busy server notices a little later that he is gone
         told = pay(stored);
     }
-    EXPECT_THAT(told, HasSubstr("zakończył się w trakcie poprawiania dokumentu FV 1,"));
+    EXPECT_THAT(told, HasSubstr("Dokument FV 1 poprawiał ktoś,"));
 }
 
 TEST_F(Together, AClosedMonthTakesNothingMore)

@@ -247,7 +247,7 @@ bool ServerLocks::takeAgain()
                        .toInt()
                 != 0;
         } catch (const Error &error) {
-            if (error.kind != ErrorKind::NoRight) // any more
+            if (error.kind != ErrorKind::NoRight || m_line.hasFailed()) // any more, or in a transaction that it ends
                 throw;
             return false;
         }
