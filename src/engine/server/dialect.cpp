@@ -414,7 +414,8 @@ QString nextKeysSql(const QString &serverSchema, const QString &table, QStringVi
 {
     const TableDef *known = Catalogue::instance().find(table);
     const QString sequence = keySequence(serverSchema, table);
-    // A row that somebody gave a key far ahead doesn't use up all that lie between.
+    // A row that somebody gave a key far ahead doesn't use up all that lie between, nor does a counter that somebody
+    // set.
     return QStringLiteral("lidvar.next_keys('%1',%2,(SELECT max(%3) FROM %4.%5 WHERE %3<"
                           "(SELECT CASE WHEN last_value<2000000000 THEN last_value+1000 ELSE %7 END FROM %6)))")
         .arg(QString(sequence).replace(u'\'', QLatin1String("''")), count,

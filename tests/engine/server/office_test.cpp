@@ -653,6 +653,7 @@ TEST_F(OfficeServer, ARowWithAHighKeyUsesUpNone)
     anna.exec(R"(INSERT INTO firm."ZDARZEN"("@I") VALUES(2000000000))");
     addAtItsEnd(anna, "b");
     EXPECT_EQ(anna.value(R"(SELECT "@I" FROM firm."ZDARZEN" WHERE "Zdarzenie"='b')").toInt(), 2);
+    onServer(R"(SELECT setval('firm_1."ZDARZEN@keys"',2147483647))");
     as("ADMIN");
     Database again(root);
     EXPECT_EQ(again.value("SELECT next_key('bin','OWNERS')").toInt(), first + 1055);
