@@ -283,6 +283,8 @@ TEST_F(OfficeProgram, WhoIsAtWorkKeepsHisName)
     users["Nazwa"] = "EWA";
     EXPECT_THROW(users.post(), Error);
     anna.reset();
+    while (database().otherUsers().contains("ANNA")) // a busy server notices a little later
+        QThread::msleep(20);
     users.post();
     EXPECT_EQ(user.take(), "");
     EXPECT_TRUE(window->close());

@@ -1,7 +1,6 @@
 #include "engine/server/dialect.h"
 
 #include "engine/database_p.h"
-#include "engine/foldertables.h"
 #include "engine/sqltokens.h"
 #include <sqlite3.h>
 
@@ -414,11 +413,9 @@ QString nextKeysSql(const QString &serverSchema, const QString &table, QStringVi
 {
     const TableDef *known = Catalogue::instance().find(table);
     const QString sequence = keySequence(serverSchema, table);
-    // A row that somebody gave a key far ahead doesn't use up all that lie between, nor does a counter that somebody
-    // set.
-    return QStringLiteral("lidvar.next_keys('%1',%2,(SELECT max(%3) FROM %4.%5 WHERE %3<"
-                          "(SELECT CASE WHEN last_value<2000000000 THEN last_value+1000 ELSE %7 END FROM %6)))")
+    // A row that somebody gave a key far ahead doesn't use up all that lie between.
+    return QStringLiteral("lidvar.next_keys('%1',%2,(SELECT max(%3) FROM %4.%5"
+                          " WHERE %3<(SELECT last_value+1000 FROM %6)))")
         .arg(QString(sequence).replace(u'\'', QLatin1String("''")), count,
-             quotedName(known ? known->key : QStringLiteral("@I")), serverSchema, quotedName(table), sequence,
-             QString::number(plantedKeys));
+             quotedName(known ? known->key : QStringLiteral("@I")), serverSchema, quotedName(table), sequence);
 }

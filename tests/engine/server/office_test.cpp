@@ -642,17 +642,6 @@ TEST_F(OfficeServer, ARowWithAHighKeyUsesUpNone)
     EXPECT_EQ(next(), first + 1055);
 
     onServer(R"(SELECT setval('bin."OWNERS@keys"',2147483647))"); // as by `nextval`, for a quarter of an hour
-    const auto addAtItsEnd = [&](Database &database, const char *event) {
-        onServer(R"(SELECT setval('firm_1."ZDARZEN@keys"',2147483647))");
-        addEvent(database, event);
-    };
-    as("ANNA");
-    Database anna(root);
-    anna.setFirmFolder(root + "/DANE.1");
-    addAtItsEnd(anna, "a");
-    anna.exec(R"(INSERT INTO firm."ZDARZEN"("@I") VALUES(2000000000))");
-    addAtItsEnd(anna, "b");
-    EXPECT_EQ(anna.value(R"(SELECT "@I" FROM firm."ZDARZEN" WHERE "Zdarzenie"='b')").toInt(), 2);
     onServer(R"(SELECT setval('firm_1."ZDARZEN@keys"',2147483647))");
     as("ADMIN");
     Database again(root);
