@@ -202,7 +202,11 @@ void fillServerTables(ServerConnection &line, const QString &schema, const QStri
         QStringLiteral("SELECT name, seq FROM sqlite_sequence WHERE name IN (SELECT name FROM sqlite_schema)");
     copy.run(counters, {}, [&](auto *row) {
         const QString table = readValue(row, 0, FieldType::Text).toString();
-        line.later(QStringLiteral("SELECT setval(s,greatest($2::bigint,nextval(s)))"
+        // An office's users set none, they only take the next: past rows that lie farther the program finds its way.
+        line.later(QStringLiteral("SELECT CASE WHEN has_sequence_privilege(s,'UPDATE')"
+                                  " THEN setval(s,greatest($2::bigint,nextval(s)))"
+                                  " ELSE (SELECT max(key) FROM (SELECT nextval(s) AS key"
+                                  " FROM generate_series(1,least($2::bigint,100000))) AS taken) END"
                                   " FROM to_regclass($1) AS s WHERE s IS NOT NULL"),
                    {keySequence(schema, table), copy.lastKey(table, sqlite3_column_int64(row, 1))});
     });

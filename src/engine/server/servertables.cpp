@@ -467,8 +467,9 @@ void renewKeys(ServerConnection &line)
                     + tooFar)) {
         const QString schema = sequence.section(u'.', 0, 0);
         if (const TableDef *table = Catalogue::instance().find(sequence.section(u'.', 1).section(u'@', 0, 0)))
-            line.run(QStringLiteral("SELECT setval($1::text::regclass,(SELECT greatest(max(%1),0)+1 FROM %2.%3"
-                                    " WHERE %1<%4),false)")
+            // Above the stored rows lie those that somebody types just now, also since the last time.
+            line.run(QStringLiteral("SELECT setval($1::text::regclass,(SELECT greatest(max(%1),0)+500000*(1+random())"
+                                    " FROM %2.%3 WHERE %1<%4)::bigint)")
                          .arg(quotedName(table->key), schema, quotedName(table->name), tooFar),
                      {keySequence(schema, table->name)});
     }
