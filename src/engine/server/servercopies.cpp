@@ -123,7 +123,7 @@ QVariant valueFor(sqlite3_stmt *row, int column, FieldType type)
 void copyFromServer(ServerConnection &line, const QString &schema, const QString &file)
 {
     const CopyFile copy(file, SQLITE_OPEN_READWRITE | SQLITE_OPEN_CREATE);
-    copy.execute(QStringLiteral("PRAGMA journal_mode=OFF; PRAGMA synchronous=OFF; BEGIN"));
+    copy.execute(QStringLiteral("PRAGMA journal_mode=MEMORY; PRAGMA synchronous=OFF; BEGIN"));
     const QStringList commands = folderTables(QStringLiteral("main"), kindOfServerSchema(schema));
     const auto isIndex = [](const QString &sql) { return !sql.startsWith(QLatin1String("CREATE TABLE")); };
     for (const QString &sql : commands)
@@ -206,7 +206,7 @@ void fillServerTables(ServerConnection &line, const QString &schema, const QStri
         line.later(QStringLiteral("SELECT CASE WHEN has_sequence_privilege(s,'UPDATE')"
                                   " THEN setval(s,greatest($2::bigint,nextval(s)))"
                                   " ELSE (SELECT max(key) FROM (SELECT nextval(s) AS key"
-                                  " FROM generate_series(1,least($2::bigint,100000))) AS taken) END"
+                                  " FROM generate_series(1,least($2::bigint,1000000))) AS taken) END"
                                   " FROM to_regclass($1) AS s WHERE s IS NOT NULL"),
                    {keySequence(schema, table), copy.lastKey(table, sqlite3_column_int64(row, 1))});
     });

@@ -937,6 +937,21 @@ TEST_F(OnServer, CopiesItsTablesToAFileAndBack)
     EXPECT_GT(anna->nextKey(anna->firmFolder(), "ZDARZEN"), 2); // the later one's key isn't given again
 }
 
+/// As old books do. Their table works without the index that forbids it.
+TEST_F(OnServer, CopiesTablesThatHoldAValueTwice)
+{
+    const QTemporaryDir folder;
+    const QString file = folder.filePath("kopia.db");
+    const auto anna = opened("ANNA");
+    anna->exec(R"(DROP INDEX firm."KPOPIS.Opis")");
+    anna->exec(R"(INSERT INTO firm."KPOPIS"("@I","Opis") VALUES(1,'a'),(2,'b'),(3,'b'))");
+    copyTablesTo(*anna, anna->firmFolder(), file);
+    EXPECT_TRUE(FileConnection(file).isWhole());
+    anna->setFirmFolder(root + "/DANE.2");
+    takeTablesFrom(*anna, anna->firmFolder(), file);
+    EXPECT_EQ(anna->select(R"(SELECT "Opis" FROM firm."KPOPIS")").size(), 3);
+}
+
 /// A colleague gave a row the last key that there can be, and set counters to where they end.
 TEST_F(OnServer, PlantedKeysSpoilNoBooksElsewhere)
 {
