@@ -463,11 +463,12 @@ void renewKeys(ServerConnection &line)
     const QString tooFar = QString::number(plantedKeys);
     for (const QString &sequence :
          line.texts(QStringLiteral("SELECT schemaname||'.'||sequencename FROM pg_sequences"
-                                   " WHERE schemaname ~ '^(bin|firm_[0-9]+)$' AND last_value>")
+                                   " WHERE NOT EXISTS(SELECT 1 FROM lidvar.stations WHERE lidvar.is_here(number))"
+                                   " AND schemaname ~ '^(bin|firm_[0-9]+)$' AND last_value>")
                     + tooFar)) {
         const QString schema = sequence.section(u'.', 0, 0);
         if (const TableDef *table = Catalogue::instance().find(sequence.section(u'.', 1).section(u'@', 0, 0)))
-            // Above the stored rows lie those that somebody types just now, also since the last time.
+            // Above the stored rows lie those that somebody typed whose line is out.
             line.run(QStringLiteral("SELECT setval($1::text::regclass,(SELECT greatest(max(%1),0)+500000*(1+random())"
                                     " FROM %2.%3 WHERE %1<%4)::bigint)")
                          .arg(quotedName(table->key), schema, quotedName(table->name), tooFar),

@@ -24,7 +24,8 @@ void renewServerFoundation(ServerConnection &line); ///< where an older version 
 /// The order of texts may change with an update of the server's system; what was sorted before is sorted anew then. For
 /// administrators.
 void renewOrder(ServerConnection &line);
-/// No office needs as many keys as there are: who can add a row can use them up by another program. For administrators.
+/// No office needs as many keys as there are: who can add a row can use them up by another program. For administrators,
+/// while nobody else is at work: what he types could get the same key as another new document.
 void renewKeys(ServerConnection &line);
 
 /// Makes a new folder's tables, all at once.

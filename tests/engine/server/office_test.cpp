@@ -633,25 +633,28 @@ TEST_F(OfficeServer, WhoeverWaitsLearnsForWhom)
 
 TEST_F(OfficeServer, ARowWithAHighKeyUsesUpNone)
 {
-    Database admin(root);
-    const auto next = [&] { return admin.value("SELECT next_key('bin','OWNERS')").toInt(); };
+    auto admin = std::make_unique<Database>(root);
+    const auto next = [&] { return admin->value("SELECT next_key('bin','OWNERS')").toInt(); };
     const int first = next();
-    admin.exec(R"(INSERT INTO bin."OWNERS"("@I") VALUES(?1),(2000000000))", {first + 50});
+    admin->exec(R"(INSERT INTO bin."OWNERS"("@I") VALUES(?1),(2000000000))", {first + 50});
     EXPECT_EQ(next(), first + 51);
     EXPECT_EQ(next(), first + 52);
     // Where the next ones are sought: just before it, just there, and all that follow.
-    admin.exec(R"(INSERT INTO bin."OWNERS"("@I") SELECT ?1+value FROM json_each(?2))",
-               {first, "[1051,1052,1053,1054]"});
+    admin->exec(R"(INSERT INTO bin."OWNERS"("@I") SELECT ?1+value FROM json_each(?2))",
+                {first, "[1051,1052,1053,1054]"});
     EXPECT_EQ(next(), first + 1055);
 
-    const int typed = next(); // and not stored yet
+    const int typed = next();
     onServer(R"(SELECT setval('bin."OWNERS@keys"',2147483647))"); // as by `nextval`, for a quarter of an hour
     onServer(R"(SELECT setval('firm_1."ZDARZEN@keys"',2147483647))");
     as("ADMIN");
-    Database again(root);
-    EXPECT_GT(again.value("SELECT next_key('bin','OWNERS')").toInt(), typed);
-    again.setFirmFolder(root + "/DANE.1");
-    addEvent(again, "a");
+    std::make_unique<Database>(root);
+    EXPECT_THROW(next(), Error) << "who is at work may be typing a new row with the key that comes next";
+    admin.reset();
+    admin = std::make_unique<Database>(root);
+    EXPECT_GT(next(), typed) << "he comes back whose line is out";
+    admin->setFirmFolder(root + "/DANE.1");
+    addEvent(*admin, "a");
 }
 
 TEST_F(OfficeServer, ShowsFilesOfAFirmToWhomItIsOpen)
