@@ -645,8 +645,10 @@ TEST_F(OfficeServer, ARowWithAHighKeyUsesUpNone)
     EXPECT_EQ(next(), first + 1055);
 
     const int typed = next();
-    onServer(R"(SELECT setval('bin."OWNERS@keys"',2147483647))"); // as by `nextval`, for a quarter of an hour
-    onServer(R"(SELECT setval('firm_1."ZDARZEN@keys"',2147483647))");
+    onServer(R"(SELECT setval('firm_1."ZDARZEN@keys"',2000000000))"); // as by `nextval`, for a quarter of an hour
+    onServer(R"(ALTER SEQUENCE bin."OWNERS@keys" MAXVALUE 2147483647)"); // an earlier office, and its update
+    onServer(R"(SELECT setval('bin."OWNERS@keys"',2147483647))");
+    onServer("SELECT logins.guard()");
     as("ADMIN");
     std::make_unique<Database>(root);
     EXPECT_THROW(next(), Error) << "who is at work may be typing a new row with the key that comes next";
