@@ -297,7 +297,7 @@ END $$;
 -- gigabyte at most, and has room for 2,704 bytes in an entry of an index, with eight at most around each column. All
 -- programs read the general data, where pictures are the largest. Lists read the texts of a hundred rows at once: those
 -- of a row take a megabyte at most, which nobody types. Amounts are those that programs can read; keys aren't below 0, and
--- leave room for the next ones.
+-- leave room for the next ones, as their counters do.
 CREATE OR REPLACE FUNCTION logins.limit_rows(folder text) RETURNS void LANGUAGE plpgsql
 SET search_path = pg_catalog, pg_temp AS $$
 DECLARE

@@ -468,7 +468,7 @@ void renewKeys(ServerConnection &line)
                     + tooFar)) {
         const QString schema = sequence.section(u'.', 0, 0);
         if (const TableDef *table = Catalogue::instance().find(sequence.section(u'.', 1).section(u'@', 0, 0)))
-            // Above the stored rows lie those that somebody typed whose line is out.
+            // Above the stored rows lie those that somebody typed whose line is out, also since the last time.
             line.run(QStringLiteral("SELECT setval($1::text::regclass,(SELECT greatest(max(%1),0)+500000*(1+random())"
                                     " FROM %2.%3 WHERE %1<%4)::bigint)")
                          .arg(quotedName(table->key), schema, quotedName(table->name), tooFar),
