@@ -312,7 +312,7 @@ TEST_F(EachWindow, BeginsNothingInAClosedPeriod)
 TEST_F(EachWindowOfOffice, AsksTheServerOnlyAFewTimes)
 {
     const ServerConnection &line = dynamic_cast<ServerStore &>(*database().d().store).line();
-    constexpr int atMost = 40;
+    constexpr int atMost = 50; // some of them see now and then whether colleagues changed rights or firms
     const auto count = [&](const QString &name, const std::function<void()> &open) {
         const int before = line.waits();
         use(name, open, [&](QWidget &, const QString &) {
