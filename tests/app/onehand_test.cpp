@@ -312,7 +312,7 @@ TEST_F(EachWindow, BeginsNothingInAClosedPeriod)
 TEST_F(EachWindowOfOffice, AsksTheServerOnlyAFewTimes)
 {
     const ServerConnection &line = dynamic_cast<ServerStore &>(*database().d().store).line();
-    constexpr int atMost = 50; // some of them see now and then whether colleagues changed rights or firms
+    constexpr int atMost = 50; // eight of them may be the main window's: it follows colleagues all the time
     const auto count = [&](const QString &name, const std::function<void()> &open) {
         const int before = line.waits();
         use(name, open, [&](QWidget &, const QString &) {

@@ -123,6 +123,7 @@ QVariant valueFor(sqlite3_stmt *row, int column, FieldType type)
 void copyFromServer(ServerConnection &line, const QString &schema, const QString &file)
 {
     const CopyFile copy(file, SQLITE_OPEN_READWRITE | SQLITE_OPEN_CREATE);
+    // Without a journal an index that is refused would stay there half made.
     copy.execute(QStringLiteral("PRAGMA journal_mode=MEMORY; PRAGMA synchronous=OFF; BEGIN"));
     const QStringList commands = folderTables(QStringLiteral("main"), kindOfServerSchema(schema));
     const auto isIndex = [](const QString &sql) { return !sql.startsWith(QLatin1String("CREATE TABLE")); };
