@@ -656,7 +656,15 @@ TEST_F(OfficeServer, ARowWithAHighKeyUsesUpNone)
     admin = std::make_unique<Database>(root);
     EXPECT_GT(next(), typed) << "he comes back whose line is out";
     admin->setFirmFolder(root + "/DANE.1");
-    addEvent(*admin, "a");
+    const auto add = [&] {
+        Transaction together(*admin, admin->firmFolder());
+        admin->exec(R"(INSERT INTO firm."ZDARZEN"("@I") VALUES(?1))", {admin->nextKey(admin->firmFolder(), "ZDARZEN")});
+        together.commit();
+    };
+    add();
+    onServer(R"(SELECT setval('firm_1."ZDARZEN@keys"',2000000000))");
+    EXPECT_THROW(add(), Error);
+    EXPECT_EQ(admin->exec(R"(UPDATE firm."ZDARZEN" SET "Zdarzenie"='b')"), 1) << "which needs none";
 }
 
 TEST_F(OfficeServer, ShowsFilesOfAFirmToWhomItIsOpen)
