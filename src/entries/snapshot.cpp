@@ -41,10 +41,16 @@ static QList<ColumnValues> rowsOf(const QString &table, int entry, const QString
     return rows;
 }
 
+static QList<int> vatKeysOf(int entry)
+{
+    return listOf<int>(R"(SELECT "@I" FROM firm."KSIEGVAT" WHERE "@IKsiega"=?1)", {entry});
+}
+
 void DetailsBefore::read(int entry)
 {
     positions = rowsOf("KSIEGPOZ", entry, {});
     vatRows = rowsOf("KSIEGVAT", entry, ofOwner + stamps);
+    vatKeys = vatKeysOf(entry);
 }
 
 bool DetailsBefore::hasPositionsOf(int entry) const
@@ -90,6 +96,10 @@ void DetailsBefore::restore(int entry) const
                 field.setValue(value);
         table.post();
     }
+    const QList<int> present = vatKeysOf(entry);
+    for (const int key : vatKeys)
+        if (!present.contains(key))
+            InsertRow("KSIEGVAT", {{"@I", key}, {"@IKsiega", entry}}); // an office may have no new keys left
     StoreDetailRows("KSIEGVAT", "@IKsiega", entry, vatRows);
 }
 

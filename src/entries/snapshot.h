@@ -9,6 +9,7 @@
 struct DetailsBefore {
     QList<ColumnValues> positions, vatRows;
     Payments payments;
+    QList<int> vatKeys; ///< none after a crash
 
     void read(int entry); ///< positions and VAT rows
     std::vector<VatRow> registerRows() const; ///< the VAT rows, without corrections of bad debts

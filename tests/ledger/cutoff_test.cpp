@@ -284,3 +284,60 @@ TEST_F(CutOff, ACorrectionIsStoredUnlessItsDocumentChanged)
         }
     EXPECT_TRUE(elsewhere.finished());
 }
+
+/// Somebody has used them up. What a killed program leaves goes back when there are new ones.
+TEST_F(CutOff, ACorrectionGoesBackWithoutNewKeys)
+{
+    const auto removePosition = [] {
+        openLedger().edit();
+        QzTable &positions = dataModule<TdtmKsiega>().tblKsgPoz;
+        positions.BeforeDeleteConfirmation = false;
+        positions.last();
+        positions.remove();
+    };
+    const auto useUpKeys = [this] {
+        ServerConnection(*ServerAddress::fromRoot(root), serverLogon())
+            .run(R"(SELECT setval('firm_1."KSIEGVAT@keys"',2147483647))");
+    };
+    OtherProcess killed([&](const OtherProcess::Line &office) {
+        office.await();
+        openBooksAs(1);
+        removePosition();
+        office.tell();
+        office.await();
+    });
+    openBooksAs(1);
+    makeBookkeepersFirm();
+    QzTable &entries = openLedger(), &positions = dataModule<TdtmKsiega>().tblKsgPoz;
+    entries.append();
+    entries["Rodzaj"] = int(EntryKind::Sale);
+    entries["Data wpisu"] = QDate(2014, 3, 5);
+    entries["@IKontrah"] = 7;
+    for (const VatRate rate : {VatRate::R23, VatRate::R8}) {
+        positions.append();
+        positions["Vat%"] = int(rate);
+        positions["Netto"] = 100;
+        positions.post();
+    }
+    entries.post();
+    const std::string before = BooksTest::vatRows();
+    removePosition();
+    EXPECT_NE(BooksTest::vatRows(), before);
+    useUpKeys();
+    entries.cancel();
+    EXPECT_EQ(BooksTest::vatRows(), before);
+
+    closeDatabase();
+    killed.tell();
+    killed.await();
+    killed.kill();
+    openBooksAs(1);
+    useUpKeys();
+    openLedger();
+    EXPECT_TRUE(messages.take().contains("Wyczerpano numery kluczy"));
+    EXPECT_NE(BooksTest::vatRows(), before);
+    closeDatabase();
+    openBooksAs(1); // gives new ones, while nobody else is there
+    openLedger();
+    EXPECT_EQ(BooksTest::vatRows(), before);
+}
