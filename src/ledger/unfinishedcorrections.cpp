@@ -59,6 +59,7 @@ QList<int> UnfinishedCorrections::takeBack(int wanted)
         return {};
     QList<int> restored;
     QStringList numbers, refused;
+    std::optional<Error> full;
     const QDeadlineTimer enough(longestMending);
     Transaction together(database(), database().firmFolder()); // others may open the ledger too
     for (const int entry :
@@ -79,6 +80,10 @@ QList<int> UnfinishedCorrections::takeBack(int wanted)
             restored << entry;
             numbers << std::get<0>(stored.front());
         } catch (const Error &error) {
+            if (error.kind == ErrorKind::DiskFull && entry != wanted) {
+                full = error; // it waits for room, and keeps nobody from other entries
+                continue;
+            }
             if (!wouldFailAgain(error))
                 throw;
             forgetCorrection(entry); // it would keep others from theirs
@@ -90,9 +95,11 @@ QList<int> UnfinishedCorrections::takeBack(int wanted)
     if (!refused.isEmpty())
         WarningMsg(cutOff + refused.join(", ")
                    + ".\r\rNie udało się przywrócić danych sprzed poprawiania. Sprawdź ten wpis i popraw.");
-    if (restored.isEmpty())
-        return {};
-    m_numbers.show();
-    WarningMsg(cutOff + numbers.join(", ") + ".\r\rPrzywrócono dane sprzed poprawiania.");
+    if (!restored.isEmpty()) {
+        m_numbers.show();
+        WarningMsg(cutOff + numbers.join(", ") + ".\r\rPrzywrócono dane sprzed poprawiania.");
+    }
+    if (full && wanted == 0)
+        throw *full;
     return restored;
 }

@@ -289,7 +289,8 @@ TEST_F(CutOff, ACorrectionIsStoredUnlessItsDocumentChanged)
 TEST_F(CutOff, ACorrectionGoesBackWithoutNewKeys)
 {
     const auto removePosition = [] {
-        openLedger().edit();
+        openLedger().first();
+        dataModule<TdtmKsiega>().tblKsiega.edit();
         QzTable &positions = dataModule<TdtmKsiega>().tblKsgPoz;
         positions.BeforeDeleteConfirmation = false;
         positions.last();
@@ -298,6 +299,9 @@ TEST_F(CutOff, ACorrectionGoesBackWithoutNewKeys)
     const auto useUpKeys = [this] {
         ServerConnection(*ServerAddress::fromRoot(root), serverLogon())
             .run(R"(SELECT setval('firm_1."KSIEGVAT@keys"',2147483647))");
+    };
+    const auto vatRows = [] {
+        return BooksTest::stored(R"(SELECT "Data Vat","Netto","Vat" FROM firm."KSIEGVAT" ORDER BY "Data Vat","@I")");
     };
     OtherProcess killed([&](const OtherProcess::Line &office) {
         office.await();
@@ -309,23 +313,25 @@ TEST_F(CutOff, ACorrectionGoesBackWithoutNewKeys)
     openBooksAs(1);
     makeBookkeepersFirm();
     QzTable &entries = openLedger(), &positions = dataModule<TdtmKsiega>().tblKsgPoz;
-    entries.append();
-    entries["Rodzaj"] = int(EntryKind::Sale);
-    entries["Data wpisu"] = QDate(2014, 3, 5);
-    entries["@IKontrah"] = 7;
-    for (const VatRate rate : {VatRate::R23, VatRate::R8}) {
-        positions.append();
-        positions["Vat%"] = int(rate);
-        positions["Netto"] = 100;
-        positions.post();
+    for (const int day : {5, 6}) {
+        entries.append();
+        entries["Rodzaj"] = int(EntryKind::Sale);
+        entries["Data wpisu"] = QDate(2014, 3, day);
+        entries["@IKontrah"] = 7;
+        for (const VatRate rate : {VatRate::R23, VatRate::R8}) {
+            positions.append();
+            positions["Vat%"] = int(rate);
+            positions["Netto"] = 100;
+            positions.post();
+        }
+        entries.post();
     }
-    entries.post();
-    const std::string before = BooksTest::vatRows();
+    const std::string before = vatRows();
     removePosition();
-    EXPECT_NE(BooksTest::vatRows(), before);
+    EXPECT_NE(vatRows(), before);
     useUpKeys();
     entries.cancel();
-    EXPECT_EQ(BooksTest::vatRows(), before);
+    EXPECT_EQ(vatRows(), before);
 
     closeDatabase();
     killed.tell();
@@ -333,11 +339,16 @@ TEST_F(CutOff, ACorrectionGoesBackWithoutNewKeys)
     killed.kill();
     openBooksAs(1);
     useUpKeys();
-    openLedger();
+    QzTable &later = openLedger();
     EXPECT_TRUE(messages.take().contains("Wyczerpano numery kluczy"));
-    EXPECT_NE(BooksTest::vatRows(), before);
+    later.first();
+    EXPECT_THROW(later.edit(), Error);
+    EXPECT_NE(vatRows(), before);
+    later.last();
+    later.edit(); // the other document needs none
+    later.cancel();
     closeDatabase();
     openBooksAs(1); // gives new ones, while nobody else is there
     openLedger();
-    EXPECT_EQ(BooksTest::vatRows(), before);
+    EXPECT_EQ(vatRows(), before);
 }
