@@ -58,8 +58,8 @@ QList<int> UnfinishedCorrections::takeBack(int wanted)
     if (!hasRows("firm.lidvar_corrected"))
         return {};
     QList<int> restored;
-    QStringList numbers, refused;
-    std::optional<Error> full;
+    QStringList numbers, refused, waiting;
+    QString full;
     const QDeadlineTimer enough(longestMending);
     Transaction together(database(), database().firmFolder()); // others may open the ledger too
     for (const int entry :
@@ -81,7 +81,8 @@ QList<int> UnfinishedCorrections::takeBack(int wanted)
             numbers << std::get<0>(stored.front());
         } catch (const Error &error) {
             if (error.kind == ErrorKind::DiskFull && entry != wanted) {
-                full = error; // it waits for room, and keeps nobody from other entries
+                waiting << std::get<0>(stored.front()); // for room, and keeps nobody from other entries
+                full = reasonOf(error);
                 continue;
             }
             if (!wouldFailAgain(error))
@@ -95,11 +96,11 @@ QList<int> UnfinishedCorrections::takeBack(int wanted)
     if (!refused.isEmpty())
         WarningMsg(cutOff + refused.join(", ")
                    + ".\r\rNie udało się przywrócić danych sprzed poprawiania. Sprawdź ten wpis i popraw.");
-    if (!restored.isEmpty()) {
-        m_numbers.show();
-        WarningMsg(cutOff + numbers.join(", ") + ".\r\rPrzywrócono dane sprzed poprawiania.");
-    }
-    if (full && wanted == 0)
-        throw *full;
+    if (!waiting.isEmpty() && wanted == 0)
+        WarningMsg(cutOff + waiting.join(", ") + ".\r\r" + full);
+    if (restored.isEmpty())
+        return {};
+    m_numbers.show();
+    WarningMsg(cutOff + numbers.join(", ") + ".\r\rPrzywrócono dane sprzed poprawiania.");
     return restored;
 }

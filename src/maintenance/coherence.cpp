@@ -82,6 +82,9 @@ QString strayPositions()
               FROM firm."KSIEGPOZ" p WHERE coalesce(p."@IKsiega",0) NOT IN (SELECT "@I" FROM firm."KSIEGA"))";
 }
 
+/// One whose correction was cut off goes back as it was.
+const QString isWhole = R"(k."@I" NOT IN (SELECT entry FROM firm.lidvar_corrected))";
+
 /// Entries whose kept net total isn't that of their detail rows. Half a grosz doesn't count, and transfers of the
 /// result (17) keep none.
 QString wrongTotals(const QString &details, const QString &sumName, const QString &kept, const QString &which)
@@ -89,10 +92,10 @@ QString wrongTotals(const QString &details, const QString &sumName, const QStrin
     return QString(R"sql(SELECT k."@I", k."Nr dowodu", k."Data wpisu" AS "Data", sum(d."Netto") AS "%2",
                              k."%3" AS "Suma netto (księga)"
                       FROM firm."KSIEGA" k LEFT JOIN firm."%1" d ON d."@IKsiega"=k."@I"%4
-                      WHERE coalesce(k."Rodzaj",0)<>17
+                      WHERE coalesce(k."Rodzaj",0)<>17 AND %5
                       GROUP BY k."@I"
                       HAVING abs(round(coalesce(k."%3",0),2)-round(coalesce(sum(d."Netto"),0),2))>=0.005)sql")
-        .arg(details, sumName, kept, which);
+        .arg(details, sumName, kept, which, isWhole);
 }
 
 /// Entries in zł whose instalments or rest aren't those of their amount. In other currencies the rates decide, and the
@@ -110,9 +113,9 @@ QString wrongPayments()
                    (SELECT "@IDoc", sum(CASE WHEN "Rodzaj"=1 THEN -"ToPay" ELSE "ToPay" END) AS due,
                            sum(CASE WHEN "Rodzaj"=1 THEN -"Paid" ELSE "Paid" END) AS paid
                     FROM firm."PLATNOSC" GROUP BY "@IDoc") p ON p."@IDoc"=k."@I"
-              WHERE k."Rodzaj" IN %2 AND coalesce(k."@IWaluta",0) IN (0,%1)) AS sums
+              WHERE k."Rodzaj" IN %2 AND coalesce(k."@IWaluta",0) IN (0,%1) AND %3) AS sums
         WHERE abs("Kwota dokumentu"-"Suma płatności")>=0.005 OR abs("Pozostało wg płatności"-"Do zaplaty")>=0.005)")
-        .arg(QString::number(DM().ZlotyId()), (saleKinds | purchaseKinds).sql());
+        .arg(QString::number(DM().ZlotyId()), (saleKinds | purchaseKinds).sql(), isWhole);
 }
 
 /// Which payments name documents that are gone: a column of PLATNOSC and its table.

@@ -103,6 +103,16 @@ TEST_F(Coherence, FindsNothingInWhatIsTyped)
     EXPECT_EQ(errors(), "");
 }
 
+/// It goes back as it was when its user starts again.
+TEST_F(Coherence, LeavesADocumentWhoseCorrectionWasCutOff)
+{
+    for (const char *typed : {R"("KSIEGPOZ" SET "Netto")", R"("KSIEGVAT" SET "Netto")", R"("PLATNOSC" SET "ToPay")"})
+        storeUncounted(QString("UPDATE firm.%1=1").arg(typed));
+    EXPECT_EQ(errors(), "NiezgodnyVAT 2, NiezgodnePozycje 2, NiezgodnePlatnosci 2");
+    database().exec(R"(INSERT INTO firm.lidvar_corrected SELECT "@I",'' FROM firm."KSIEGA")");
+    EXPECT_EQ(errors(), "");
+}
+
 /// Its amounts may be all that is left of it.
 TEST_F(Coherence, ReckonsNoDocumentWithoutPositions)
 {
