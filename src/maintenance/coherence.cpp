@@ -75,11 +75,19 @@ bool dateEntry(int entry)
     return true;
 }
 
+/// New ones, too, whose user was cut off before he stored them.
+QString keysOf(const QString &table)
+{
+    return QString(R"((SELECT "@I" FROM firm."%1" UNION ALL SELECT id FROM firm.lidvar_typed WHERE master='%1'))")
+        .arg(table);
+}
+
 /// Only their user can tell whose they were.
 QString strayPositions()
 {
     return R"(SELECT p."@I", p."@IKsiega" AS "Numer wpisu", p."Data wpisu", p."Netto", p."Vat", p."Brutto"
-              FROM firm."KSIEGPOZ" p WHERE coalesce(p."@IKsiega",0) NOT IN (SELECT "@I" FROM firm."KSIEGA"))";
+              FROM firm."KSIEGPOZ" p WHERE coalesce(p."@IKsiega",0) NOT IN )"
+        + keysOf("KSIEGA");
 }
 
 /// One whose correction was cut off goes back as it was.
@@ -126,7 +134,7 @@ QString lostPayments()
 {
     QStringList lost;
     for (const auto &[column, table] : paidDocuments)
-        lost << QString(R"((a."%1"<>0 AND a."%1" NOT IN (SELECT "@I" FROM firm."%2")))").arg(column, table);
+        lost << QString(R"((a."%1"<>0 AND a."%1" NOT IN %2))").arg(column, keysOf(table));
     return R"(SELECT a."@I", a."Nr_faktury", a."Termin", a."ToPay", a."Data", a."Paid", a."KP"
               FROM firm."PLATNOSC" a WHERE )"
         + lost.join(" OR ");

@@ -113,6 +113,16 @@ TEST_F(Coherence, LeavesADocumentWhoseCorrectionWasCutOff)
     EXPECT_EQ(errors(), "");
 }
 
+/// A document with its position, and a cash item that pays another.
+TEST_F(Coherence, LeavesWhatWasCutOffBeforeItWasStored)
+{
+    storeUncounted(R"(INSERT INTO firm."KSIEGPOZ"("@I","@IKsiega") VALUES(900,998))");
+    storeUncounted(R"(UPDATE firm."PLATNOSC" SET "@IKP"=999)");
+    EXPECT_EQ(errors(), "LostPozycje 1, LostPlatnosci 2");
+    database().exec("INSERT INTO firm.lidvar_typed(master,id) VALUES('KSIEGA',998),('KP',999)");
+    EXPECT_EQ(errors(), "");
+}
+
 /// Its amounts may be all that is left of it.
 TEST_F(Coherence, ReckonsNoDocumentWithoutPositions)
 {
