@@ -412,9 +412,7 @@ void VatDeclarations::OpenVat7Year(int year, bool again)
     if (tblVat7.active())
         tblVat7.RefreshKeepPosition();
     tellReplaced(replaced);
-    if (!typed.isEmpty())
-        WarningMsg("W tych pozycjach zostają kwoty wpisane ręcznie, a wyliczone są teraz inne:\r" + typed.join('\r')
-                   + "\r\rPopraw wpisane kwoty, jeżeli brakuje w nich nowych dokumentów.");
+    TellKeptAmounts(typed);
     if (!again)
         warnOfLaterChanges(laterChangesUntil(year, plan.rows, registers));
     if (!plan.rows.empty() && !plan.rows.back().closed)
