@@ -18,6 +18,7 @@
 #include "base/polish.h"
 #include "core/datamodule.h"
 #include "core/exceptions.h"
+#include "core/leftundone.h"
 #include "core/messages.h"
 #include "core/opendatabase.h"
 #include "core/program.h"
@@ -111,6 +112,8 @@ void TPMainF::readAhead()
     bool isMore = false;
     const auto quiet = askNoPassword();
     try {
+        if (isFree)
+            finishGivenUp();
         isMore = isFree && (tidyUp(database()) || fillLocalitiesAhead());
     } catch (const Error &) { // somebody writes, or the disk is full: a click reads them
     }

@@ -43,20 +43,15 @@ void addToHistory(const QString &folder, EdekTyp type, const StoredDeclaration &
 void takeConfirmed(const QString &folder, const QString &table, const QString &suffix, EdekTyp type)
 {
     const QString columns = QString(historyColumns).replace("\",", suffix + "\",").chopped(1) + suffix + '"';
-    const QString from = " FROM " + database().schema(folder) + ".\"" + table + "\" WHERE ";
-    const QList<int> confirmed = listOf<int>( // receipts are short, whatever somebody put in their place
-        R"(SELECT "@I")" + from + "\"STATUS" + suffix + R"("=3 AND coalesce(length("UPO_IMAGE)" + suffix
-        + R"("),0)<100000 ORDER BY "Rok","Miesiac" LIMIT 1000)");
-    Progress progress(10, int(confirmed.size()), "Aktualizowanie danych", "Historia e-Deklaracji", Progress::NoBreak);
-    for (const int declaration : confirmed) {
-        for (const auto &[document, signedBy, refId, gateStatus, receipt, status, year, month] :
-             rowsOf<QByteArray, QString, QString, QString, QByteArray, int, int, int>(
-                 "SELECT " + columns + R"(,"Rok","Miesiac")" + from + R"("@I"=?1)", {declaration})) {
-            const QDateTime arrived = ParseSigningTime(receipt);
-            addToHistory(folder, type,
-                         {document, signedBy, refId, gateStatus.toInt(), receipt, EdekStatus::Confirmed, year, month},
-                         arrived, arrived);
-        }
+    const auto rows = rowsOf<QByteArray, QString, QString, QString, QByteArray, int, int, int>(
+        "SELECT " + columns + R"(,"Rok","Miesiac" FROM )" + database().schema(folder) + ".\"" + table
+        + R"(" WHERE "STATUS)" + suffix + R"("=3 ORDER BY "Rok","Miesiac")");
+    Progress progress(10, int(rows.size()), "Aktualizowanie danych", "Historia e-Deklaracji", Progress::NoBreak);
+    for (const auto &[document, signedBy, refId, gateStatus, receipt, status, year, month] : rows) {
+        const QDateTime arrived = ParseSigningTime(receipt);
+        addToHistory(folder, type,
+                     {document, signedBy, refId, gateStatus.toInt(), receipt, EdekStatus::Confirmed, year, month},
+                     arrived, arrived);
         progress.step();
     }
 }

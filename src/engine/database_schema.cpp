@@ -141,13 +141,6 @@ void checkVersion(int size, const QString &file)
                   "archiwum lub z kopii z ostatniej weryfikacji (VBIN.ZIP lub VDANE.ZIP w tym samym katalogu).");
 }
 
-QString greatestKeySql(const QString &schema, const QString &table)
-{
-    return QStringLiteral("SELECT coalesce(max(rowid),0) FROM %1.%2 WHERE rowid<%3")
-        .arg(schema, quotedName(table))
-        .arg(plantedKeys);
-}
-
 QStringList programTables(const QString &schema)
 {
     QStringList tables{

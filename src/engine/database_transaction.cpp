@@ -59,7 +59,7 @@ void Database::Private::begin(const QString &schema, const QSet<QString> &ownRow
     file.keyBlocks.removeIf([](const auto &block) { return block->given == 0; });
     QHash<QString, int> keys;
     for (auto [table, block] : file.keyBlocks.asKeyValueRange()) {
-        keys.insert(table, std::min(std::exchange(block.given, 0), atMost)); // refused once, it asks for none
+        keys.insert(table, std::min(block.given, atMost));
         block.change = changeOf(schema, table);
         block.left = 0;
     }

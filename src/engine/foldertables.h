@@ -10,12 +10,6 @@ QStringList programTables(const QString &schema);
 /// The catalogue's, also those of either folder.
 QList<const TableDef *> tablesOf(Folder folder);
 
-/// A colleague who reaches a server's tables by other means can give a row any key, and set counters. Keys from here on
-/// are taken for such ones: new rows follow those below.
-constexpr int plantedKeys = 1'000'000'000;
-/// Asks a file for the greatest one below, or 0.
-QString greatestKeySql(const QString &schema, const QString &table);
-
 /// Of the tables as this program declares them.
 TablesVersion declaredVersion();
 /// Notes in a file by which declarations its tables were made: its head tells the size, also to earlier programs.

@@ -9,13 +9,11 @@
 struct DetailsBefore {
     QList<ColumnValues> positions, vatRows;
     Payments payments;
-    QList<int> vatKeys; ///< none after a crash
 
     void read(int entry); ///< positions and VAT rows
     std::vector<VatRow> registerRows() const; ///< the VAT rows, without corrections of bad debts
     bool hasPositionsOf(int entry) const; ///< they are still, or again, what the entry has
     void restore(int entry) const; ///< the same; to be called in the transaction that restores the entry
-
 };
 
 // While a correction is typed the file keeps what was there before it, so that it goes back after a crash too. To be

@@ -47,7 +47,6 @@ private:
     void unregister();
     QHash<QString, qint64> takeKeysAhead(const QHash<QString, int> &counts);
     qint64 greatestKey(const QString &table);
-    bool hasRows(const QString &table, qint64 from, qint64 to);
     QString sql(const QString &text) const { return text.arg(m_schema); } ///< %1 is our schema
 
     FileStore &m_store;

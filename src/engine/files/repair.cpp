@@ -81,7 +81,9 @@ void verifyTable(Database &database, const QString &folder, const QString &table
         Transaction together(database, folder);
         makeIndexesAnew(database, checked, schema);
         checkTable(database, folder, name);
-        passKeys(database, folder, name, database.value(greatestKeySql(schema, name)).toLongLong());
+        passKeys(
+            database, folder, name,
+            database.value(QStringLiteral("SELECT max(rowid) FROM %1.%2").arg(schema, quotedName(name))).toLongLong());
         together.commit();
     } catch (Error &error) {
         error.table = name;

@@ -412,10 +412,7 @@ QString keySequence(const QString &serverSchema, const QString &table)
 QString nextKeysSql(const QString &serverSchema, const QString &table, QStringView count)
 {
     const TableDef *known = Catalogue::instance().find(table);
-    const QString sequence = keySequence(serverSchema, table);
-    // A row that somebody gave a key far ahead doesn't use up all that lie between.
-    return QStringLiteral("lidvar.next_keys('%1',%2,(SELECT max(%3) FROM %4.%5"
-                          " WHERE %3<(SELECT last_value+1000 FROM %6)))")
-        .arg(QString(sequence).replace(u'\'', QLatin1String("''")), count,
-             quotedName(known ? known->key : QStringLiteral("@I")), serverSchema, quotedName(table), sequence);
+    return QStringLiteral("lidvar.next_keys('%1',%2,(SELECT max(%3) FROM %4.%5))")
+        .arg(QString(keySequence(serverSchema, table)).replace(u'\'', QLatin1String("''")), count,
+             quotedName(known ? known->key : QStringLiteral("@I")), serverSchema, quotedName(table));
 }

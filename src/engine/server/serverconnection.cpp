@@ -379,18 +379,6 @@ std::future<QString> ServerConnection::askWhoIsInTheWay() const
     return name;
 }
 
-/// Else libpq would, and somebody may send them without end.
-void ServerConnection::keepNotices()
-{
-    constexpr int atMost = 2'000;
-    while (PGnotify *notice = PQnotifies(m_line)) {
-        if (m_notices.size() >= atMost)
-            m_notices = {QString()};
-        m_notices.append(QString::fromUtf8(notice->extra));
-        PQfreemem(notice);
-    }
-}
-
 /// Until the next answer can be read, or the line breaks.
 void ServerConnection::await()
 {
@@ -399,7 +387,6 @@ void ServerConnection::await()
         const int unsent = PQflush(m_line);
         if (unsent < 0 || !PQisBusy(m_line))
             return;
-        keepNotices();
         pollfd line{PQsocket(m_line), short(unsent > 0 ? POLLIN | POLLOUT : POLLIN), 0};
         if (::poll(&line, 1, ServerQuestion::turn) > 0) {
             if ((line.revents & ~POLLOUT) != 0 && !PQconsumeInput(m_line))
@@ -728,9 +715,13 @@ void ServerConnection::execute(const QString &commands)
 
 QStringList ServerConnection::notices()
 {
+    QStringList found;
     if (PQconsumeInput(m_line)) {
         hearTold(false);
-        keepNotices();
+        while (PGnotify *notice = PQnotifies(m_line)) {
+            found.append(QString::fromUtf8(notice->extra));
+            PQfreemem(notice);
+        }
     }
-    return std::exchange(m_notices, {});
+    return found;
 }

@@ -75,8 +75,7 @@ public:
     /// Several commands without values, one after another; waits also for what `later` keeps.
     void execute(const QString &commands);
 
-    /// That came since; never waits. An empty one stands for more than anybody keeps: anything may have changed.
-    QStringList notices();
+    QStringList notices(); ///< that came since; never waits
 
     void openAs(ServerLogon logon); ///< goes on in another user's name
     QString verifierOf(const QString &password) const; ///< what the server keeps in its place
@@ -132,7 +131,6 @@ private:
     void endFormerLine();
     void takeRole();
     void await();
-    void keepNotices();
     std::future<QString> askWhoIsInTheWay() const;
     void openIfBroken();
     void noteTransaction();
@@ -163,5 +161,4 @@ private:
     int m_lostFrom = INT_MAX; ///< the outermost part whose end the server didn't hear because of an error before it
     int m_told = 0; ///< messages whose answers are on their way
     int m_waits = 0;
-    QStringList m_notices; ///< that nobody has asked for yet
 };

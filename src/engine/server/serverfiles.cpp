@@ -115,10 +115,7 @@ void ServerFiles::hearOthers()
         if (notice.section(u' ', 0, 0).toInt() == m_line.process())
             continue;
         m_names.clear();
-        if (notice.isEmpty())
-            m_files.clear();
-        else
-            m_files.remove(notice.section(u' ', 1));
+        m_files.remove(notice.section(u' ', 1));
     }
 }
 

@@ -77,7 +77,6 @@ private:
     std::unique_ptr<ServerLocks> m_use; ///< shared by all who work here
     QString m_userName;
     QVariant m_station; ///< our number among all who work here; another one after we were taken for gone
-    int m_opening = 0; ///< of the line on which we introduced ourselves last
     QString m_word; ///< see `leaveWord`
     bool m_awaitsNobody = false; ///< see `awaitNoLonger`
     int m_commits = 0; ///< of ours, also written there: so we learn what became of one when the line breaks

@@ -24,10 +24,6 @@ void renewServerFoundation(ServerConnection &line); ///< where an older version 
 /// The order of texts may change with an update of the server's system; what was sorted before is sorted anew then. For
 /// administrators.
 void renewOrder(ServerConnection &line);
-/// No office needs as many keys as there are: who can add a row can use them up by another program. For administrators,
-/// while nobody else is at work: what he types could get the same key as another new document.
-void renewKeys(ServerConnection &line);
-
 /// Makes a new folder's tables, all at once.
 void makeServerTables(ServerConnection &line, const QString &schema);
 /// After the installation's were made or changed: what new firms get, and what an office's users may do.

@@ -22,10 +22,6 @@ QSet<int> firmsClosedToUser(Database &database); ///< their numbers
 /// who is long at his work; "" for nobody.
 QString makeWay(Database &database);
 
-/// What has brought a firm's books up to date, besides what its settings say. Off a server nothing is known.
-bool isStepNoted(Database &database, const QString &folder, const QString &step);
-void noteStep(Database &database, const QString &folder, const QString &step);
-
 /// The logins of this database's users, by their names here. A server without `logins` (src/office/setup.sql) has none.
 QStringList serverLogins(Database &database);
 bool hasServerLogins(Database &database);

@@ -18,8 +18,7 @@ TEST(ServerSql, SaysInTheServersWordsWhatSqliteUnderstands)
             {"SELECT :od, ?, :do, :od, ?2", "SELECT $1, $2, $3, $1, $2"},
             {R"(INSERT INTO firm."POZ"("@I") SELECT next_key('firm','POZ') FROM bin."X")",
              R"(INSERT INTO firm_3."POZ"("@I") SELECT (lidvar.next_keys('firm_3."POZ@keys"',1,)"
-             R"((SELECT max("@I") FROM firm_3."POZ" WHERE "@I"<(SELECT last_value+1000 FROM firm_3."POZ@keys"))))::int)"
-             R"( FROM bin."X")"},
+             R"((SELECT max("@I") FROM firm_3."POZ")))::int FROM bin."X")"},
             {"SELECT Lp, k.Rozchod, lp(Lp) AS x FROM firm.KSIEGA k ORDER BY rowid",
              R"(SELECT "Lp", k."Rozchod", lp("Lp") AS x FROM firm_3."KSIEGA" k ORDER BY "@I")"},
             // comparisons

@@ -2,15 +2,11 @@
 #include "engine/copies.h"
 #include "engine/database_p.h"
 #include "engine/files/fileconnection.h"
-#include "engine/files/keycounters.h"
-#include "engine/files/repair.h"
 #include "engine/firmfolder.h"
 #include "engine/othercomputers.h"
 #include "engine/readtogether.h"
-#include "engine/restructure.h"
 #include "engine/server/serverstore.h"
 #include "engine/table.h"
-#include "support/database.h"
 #include "support/process.h"
 #include "support/rows.h"
 #include "support/server.h"
@@ -950,58 +946,6 @@ TEST_F(OnServer, CopiesTablesThatHoldAValueTwice)
     anna->setFirmFolder(root + "/DANE.2");
     takeTablesFrom(*anna, anna->firmFolder(), file);
     EXPECT_EQ(anna->select(R"(SELECT "Opis" FROM firm."KPOPIS")").size(), 3);
-}
-
-/// A colleague gave a row the last key that there can be, and set counters to where they end.
-TEST_F(OnServer, PlantedKeysSpoilNoBooksElsewhere)
-{
-    const QTemporaryDir folder;
-    const QString file = folder.filePath("kopia.db"), back = folder.filePath("z powrotem.db");
-    const QString firm = root + "/DANE.1";
-    const auto anna = opened("ANNA");
-    const int deleted = anna->nextKey(firm, "KSIEGA", 5) + 4;
-    anna->exec(R"(INSERT INTO firm."KSIEGA"("@I") VALUES(2000000000))");
-    anna->exec(R"(INSERT INTO firm."PLATNOSC"("@I") VALUES(999999999),(2000000000))");
-    ServerConnection(*ServerAddress::fromRoot(root), serverLogon())
-        .run(R"(SELECT setval('firm_1."PLATNOSC@keys"',2147483647), setval('firm_1."KONTRAH@keys"',2147483647))");
-    copyTablesTo(*anna, firm, file);
-
-    TestDatabase files;
-    const auto takeFrom = [&](const QString &copy) {
-        files.close();
-        QFile::remove(files.firmFolder() + "/lidvar.keys"); // as on another computer
-        files.reopen();
-        takeTablesFrom(files, files.firmFolder(), copy);
-    };
-    takeFrom(file);
-    const auto next = [&](const QString &table) {
-        const int key = files->nextKey(files.firmFolder(), table);
-        files->exec(QString(R"(INSERT INTO firm.%1("@I") VALUES(?1))").arg(table), {key});
-        return key;
-    };
-    EXPECT_EQ(next("KSIEGA"), deleted + 1);
-    EXPECT_EQ(next("KONTRAH"), 1);
-    EXPECT_EQ(next("PLATNOSC"), 1'000'000'000) << "there may be a billion more";
-    EXPECT_EQ(next("PLATNOSC"), 1'000'000'001);
-    for (const char *table : {"KSIEGA", "PLATNOSC"}) {
-        verifyTable(files, files.firmFolder(), table);
-        rebuildTable(files, files.firmFolder(), table); // SQLite counts the last key, too
-    }
-    EXPECT_EQ(next("KSIEGA"), deleted + 2);
-    copyTablesTo(files, files.firmFolder(), back);
-    takeFrom(back);
-    EXPECT_EQ(next("KSIEGA"), deleted + 3);
-    EXPECT_EQ(next("PLATNOSC"), 1'000'000'002);
-    KeyCounters(files.firmFolder() + "/lidvar.keys", 1).take("KSIEGA", 2'000'000'000, 1, 0); // by an older program
-    const int last = next("KSIEGA");
-    EXPECT_LT(last, 10'000);
-
-    copyTablesTo(files, files.firmFolder(), back);
-    prepareFirmFolder(*anna, root + "/DANE.2");
-    takeTablesFrom(*anna, root + "/DANE.2", back);
-    EXPECT_EQ(anna->nextKey(root + "/DANE.2", "KSIEGA"), last + 1);
-    EXPECT_EQ(anna->nextKey(root + "/DANE.2", "KONTRAH"), 2);
-    EXPECT_EQ(anna->nextKey(root + "/DANE.2", "PLATNOSC"), 1'000'000'003);
 }
 
 TEST_F(OnServer, WhatWasAskedOfAFirmEndsWithIt)
