@@ -24,14 +24,6 @@ QString sqlName(Database &database, const QString &folder, const QString &table)
     return database.schema(folder) + '.' + quotedName(table);
 }
 
-bool hasColumn(Database &database, const QString &folder, const QString &table, const QString &column)
-{
-    return database
-        .value("SELECT 1 FROM pragma_table_info(?1,?2) WHERE name=?3 COLLATE NOCASE",
-               {table, database.schema(folder), column})
-        .toBool();
-}
-
 /// Other rows name a row by its key, so it must come over as it is.
 void checkKeys(Database &draft, const QString &folder, const QString &table)
 {

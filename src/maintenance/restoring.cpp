@@ -43,8 +43,6 @@
 
 namespace {
 
-const QString tablesFile = "lidvar.db";
-
 QString workFolder()
 {
     return session().tempFolder + "/ODTWARZANIE";

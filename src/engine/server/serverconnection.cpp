@@ -473,8 +473,6 @@ static StoreAnswer answerOf(const PGresult *result)
     return answer;
 }
 
-static const QString partEnd = QStringLiteral("RELEASE s"); // 1, 2 …
-
 /// Answers each by the command that it takes.
 std::vector<const ServerConnection::Message *> ServerConnection::send(const Messages &messages)
 {

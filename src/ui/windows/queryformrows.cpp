@@ -13,8 +13,6 @@
 
 // The query window: highlighting, finding, sorting, adding up and painting rows, and the columns of the list.
 
-static const QString onlyHighlighted = " - TYLKO PODŚWIETLONE";
-
 // --- Highlights ------------------------------------------------------------------------------------------------------
 
 QString T_frmQueryForm::WindowName() const

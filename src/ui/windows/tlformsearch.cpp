@@ -8,8 +8,6 @@
 
 // The list window: finding, highlighting and painting rows.
 
-static const QString onlyHighlighted = " - TYLKO PODŚWIETLONE";
-
 void TLForm::SearchBtnClick(const QString &firstCharacter)
 {
     if (Table->isEmpty())

@@ -12,9 +12,9 @@ struct ImportedInvoice {
 
 /// Finds ledger entries by the keys that invoices ("@IFakt") and goods receipts ("@IPz") have in the program they came
 /// from. Reads them once.
-class LedgerLinks {
+class ImportedInvoices {
 public:
-    LedgerLinks();
+    ImportedInvoices();
     ImportedInvoice entryOf(int invoice, int goodsReceipt = 0) const;
 
 private:
