@@ -180,8 +180,10 @@ TPMainF::TPMainF(const CommandLine &line, TSplashF &splash) : dueArchives(::dueA
                 return followInDialog();
             FollowSystemDate();
             CheckSessionAlive();
-            if (!isRowTyped())
-                FollowColleagues();
+            if (isRowTyped())
+                return;
+            FollowWorkingYear();
+            FollowColleagues();
         } catch (const Error &) { // a database out of reach is told when the user wants something of it
         }
     });

@@ -116,7 +116,7 @@ TEST_F(Settings, WorkingDatesComeBackAfterLogon)
     dates.date = QDate(2023, 2, 3);
     dates.onlyCurrentDay = true;
     session().setDates(dates);
-    WriteWorkingDates();
+    WriteWorkingDates(false);
     session().setDates(WorkDates::atStart());
     ReadWorkingDates();
     EXPECT_EQ(WorkingDate(), QDate(2023, 2, 3));
@@ -161,6 +161,36 @@ TEST_F(Settings, ADayEndsWhileTheProgramRuns)
     session().setDates(chosen);
     FollowSystemDate();
     EXPECT_EQ(WorkingDate(), QDate(2026, 12, 1));
+    Clock::set({});
+}
+
+/// Else documents of January would be dated 31 December.
+TEST_F(Settings, APeriodThatNobodyChoseIsTheYearOfTheWorkingDate)
+{
+    const QDate december(2026, 12, 31), january(2027, 1, 1);
+    const auto on = [](QDate day) { Clock::set(QDateTime(day, QTime(9, 0))); };
+    for (const auto &[what, period, chosen, day, then] :
+         {std::tuple{"none", int(WholeYear), false, QDate(), 2027},
+          {"whole year", WholeYear, true, QDate(), 2026},
+          {"month that a cash report asked for", 12, false, QDate(), 2026},
+          {"working date", WholeYear, false, december, 2026}}) {
+        userIni(1).update([](IniFile &ini) { ini.eraseSection(u"Daty"); });
+        on(december);
+        ReadWorkingDates();
+        WorkDates dates = session().dates();
+        dates.periodKind = period;
+        dates.useSystemDate = day.isNull();
+        session().setDates(dates);
+        WriteWorkingDates(chosen);
+        on(january);
+        FollowSystemDate();
+        FollowWorkingYear();
+        EXPECT_EQ(WorkingYear(), then) << what << ", left open at midnight";
+        EXPECT_EQ(WorkingDate(), day.isNull() ? january : day) << what;
+        ReadWorkingDates();
+        EXPECT_EQ(WorkingYear(), period == WholeYear ? then : 2027) << what << ", started anew";
+        EXPECT_EQ(WorkingPeriodEnd().year(), WorkingYear()) << what;
+    }
     Clock::set({});
 }
 
