@@ -1192,6 +1192,23 @@ TEST_F(CashTest, BooksOfEarlierVersionsAreCompletedOnce)
     EXPECT_EQ(ItemsWithoutPayments(), "");
 }
 
+/// 1,230 zł aren't 1,230 euros, and are there again when the desk has zł again.
+TEST_F(CashTest, ADeskInAnotherCurrencyBeginsWithNothing)
+{
+    const auto earn = [this](int currency, int on, Currency amount) {
+        storeUncounted(R"(UPDATE firm."DOCTYPE" SET "@IWaluta"=?1)", {currency});
+        item({.report = report(on, on), .rate = currency == zloty ? 1 : 4, .payments = {{.amount = amount}}});
+    };
+    earn(zloty, 2, 1230);
+    earn(euro, 4, 10);
+    earn(zloty, 6, 5);
+    earn(euro, 8, 20);
+    storeUncounted(R"(UPDATE firm."KASA" SET "@IWaluta"=NULL WHERE substr("Od",9,2)='02')"); // zł of old books
+    earn(euro, 3, 7); // typed late
+    EXPECT_EQ(stored(R"(SELECT "@IWaluta","Stan","StanWaluta" FROM firm."KASA" ORDER BY "Od")"),
+              "- 1230 1230\n2 28 7\n2 68 17\n1 1235 1235\n2 148 37");
+}
+
 TEST_F(CashTest, PaymentsOfEarlierVersionsGetTheCurrencyOfTheirItem)
 {
     cash.tblKasa.close();
