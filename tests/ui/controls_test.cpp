@@ -706,6 +706,7 @@ TEST_F(DataControls, ACheckOfAFieldDoesNotHoldUpTheTyping)
         return texts.join(' ');
     };
     EXPECT_EQ(notes(), "Złe konto");
+    EXPECT_FALSE(window.findChild<ControlNote *>()->geometry().contains(name.geometry().center()));
     picture(window, "note");
     account.setFocus();
     account.selectAll();

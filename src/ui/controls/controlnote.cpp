@@ -1,7 +1,9 @@
 #include "ui/controls/controlnote.h"
 
 #include <QAbstractScrollArea>
+#include <QApplication>
 #include <QEvent>
+#include <QPointer>
 #include <QStackedWidget>
 #include <QToolTip>
 
@@ -26,12 +28,16 @@ ControlNote::ControlNote(QWidget &control, const QString &text) : QLabel(text, p
     setFrameShape(QFrame::Box);
     setMargin(3);
     control.installEventFilter(this);
+    connect(qApp, &QApplication::focusChanged, this, [this, there = QPointer(&control)] {
+        if (there && isVisible())
+            place();
+    });
     place();
     show();
 }
 
-/// At the right, where that is free, else above: the next field, into which the user is typing, stays in sight. Where
-/// the page has no room there, below.
+/// At the right, where that is free, else above. Where the page has no room there, below, but never over the field into
+/// which the user is typing.
 void ControlNote::place()
 {
     const QWidget &page = *parentWidget();
@@ -54,6 +60,8 @@ void ControlNote::place()
         at.moveTo(std::max(std::min(control.left(), page.width() - width()), 0),
                   above >= 0 ? above : control.bottom() + 1);
     }
+    if (const QWidget *typed = page.focusWidget(); typed && at.contains(placeOf(*typed).center()))
+        at.moveTop(placeOf(*typed).bottom() + 1);
     move(at.topLeft());
     raise();
 }
