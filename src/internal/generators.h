@@ -1,6 +1,7 @@
 #pragma once
 
 #include "internal/generated.h"
+#include <optional>
 
 /// The day of a new document, and the period whose entries it holds.
 struct DocumentPeriod {
@@ -28,5 +29,6 @@ struct BadDebtDocument {
     Currency amount; ///< of their costs; below 0 it takes more back than it returns
 };
 BadDebtDocument CorrectCostsForBadDebts(const DocumentPeriod &period);
-/// What another such document of the period would change its costs by, with what earlier ones lack. Changes nothing.
-Currency missingCostCorrections(const DocumentPeriod &period);
+/// What another such document of the period would change its costs by, with what earlier ones lack; nothing when there
+/// would be none. Changes nothing.
+std::optional<Currency> missingCostCorrections(const DocumentPeriod &period);

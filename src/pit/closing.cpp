@@ -147,7 +147,9 @@ QString costCorrections(const Closing &c)
     const int year = c.period.to.year();
     const bool isDue = year >= 2013 && year <= 2015 && c.source.books == Books::Ledger
         && hasRows(R"(bin."FIRM" WHERE "@I"=?1 AND "AutoVatDebt"=1)", {c.source.firm});
-    return isDue ? amountOf(missingCostCorrections({c.period.to, c.period.from, c.period.to})) : QString();
+    const auto missing =
+        isDue ? missingCostCorrections({c.period.to, c.period.from, c.period.to}) : std::optional<Currency>();
+    return missing ? formatMoney(*missing) : QString(); // 0 zł may be one rent paid late, and the next one overdue
 }
 
 QString farmVat(const Closing &c)

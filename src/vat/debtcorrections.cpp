@@ -52,13 +52,16 @@ public:
     Purchases(std::span<const DeclarationPeriod> open, QDate today);
 
     const std::map<int, std::vector<Instalment>> &late() const { return m_late; }
-    /// Whether another declaration corrected it, so that what changed since is to be balanced.
-    bool isCorrected(int entry, const std::vector<DebtCorrections> &earlier) const;
-    bool hasTypedRows(int entry) const { return m_typed.contains(entry); }
-    /// The purchase and its corrections, as they stood at the end of a period.
-    std::vector<DebtDocument> documentsOf(int entry, QDate periodEnd, const std::vector<DebtCorrections> &earlier);
+    /// Whether it is to be corrected since the first of the periods, or was before: what changed since is balanced.
+    bool isDue(int entry, const std::vector<Instalment> &late, QDate periodEnd) const;
+    bool hasTypedRows(int entry) const { return m_correctedBy.value(entry) == CorrectedBy::User; }
+    int purchaseOf(int entry) const { return m_purchases.value(entry, entry); }
+    /// What a purchase and its corrections lack at the end of a period.
+    std::map<int, std::vector<VatRow>> correct(int purchase, QDate periodEnd,
+                                               const std::vector<DebtCorrections> &earlier);
 
 private:
+    enum class CorrectedBy { Nobody, User, Program };
     struct Correction {
         int id;
         QDate entered;
@@ -66,21 +69,19 @@ private:
     void readCorrected();
     void readLate();
     void readCorrections();
-    QList<int> readEntries(const QList<int> &purchases); ///< answers those that are corrected when they are unpaid
-    void noteTyped(int entry, bool typed);
+    void readEntries(const QList<int> &entries);
     void readDocuments(const QList<int> &purchases);
     const DebtDocument &document(int entry);
-    bool isOpen(QDate date) const;
-    bool isReplaced(int entry, QDate date) const;
+    bool isOpen(QDate date) const; ///< its corrections are about to be reckoned anew
 
     const QDate m_today;
     std::vector<PeriodDays> m_open;
     QSet<int> m_corrected; ///< in declarations that stay
     /// Purchases that may have to be corrected, with the instalments that call for it in these periods.
     std::map<int, std::vector<Instalment>> m_late;
-    QSet<int> m_typed;
-    QHash<int, QList<Correction>> m_corrections; ///< by the entry that they name
-    QHash<int, int> m_corrects;
+    QHash<int, CorrectedBy> m_correctedBy;
+    QHash<int, QList<Correction>> m_corrections; ///< by their purchase
+    QHash<int, int> m_purchases; ///< by their corrections
     std::map<int, DebtDocument> m_documents;
 };
 
@@ -96,8 +97,10 @@ Purchases::Purchases(std::span<const DeclarationPeriod> open, QDate today) : m_t
     });
     readCorrected();
     readCorrections();
-    const auto late = std::views::keys(m_late);
-    readDocuments(readEntries(QList<int>(late.begin(), late.end())));
+    const auto entries = [late = std::views::keys(m_late)] { return QList<int>(late.begin(), late.end()); };
+    readEntries(entries());
+    std::erase_if(m_late, [this](const auto &late) { return !m_correctedBy.contains(late.first); });
+    readDocuments(entries());
 }
 
 void Purchases::readCorrected()
@@ -127,45 +130,29 @@ void Purchases::readLate()
             m_late[entry].push_back(instalment);
 }
 
-QList<int> Purchases::readEntries(const QList<int> &purchases)
+void Purchases::readEntries(const QList<int> &entries)
 {
-    QList<int> corrected;
-    QSet<int> others(purchases.begin(), purchases.end());
     const QString sql =
         R"(SELECT "@I","Rodzaj","Sposob rozlicz. vat","KorektaVat" FROM firm."KSIEGA" WHERE "@I")" + areThese;
-    for (const auto &[entry, kind, vatMode, typed] : rowsOf<int, EntryKind, int, bool>(sql, {jsonOf(purchases)}))
-        if (isCorrectedWhenUnpaid(kind, vatMode)) {
-            corrected << entry;
-            others.remove(entry);
-            noteTyped(entry, typed);
-        }
-    for (const int entry : std::as_const(others))
-        m_late.erase(entry);
-    return corrected;
+    for (const auto &[entry, kind, vatMode, typed] : rowsOf<int, EntryKind, int, bool>(sql, {jsonOf(entries)}))
+        if (isCorrectedWhenUnpaid(kind, vatMode))
+            m_correctedBy[entry] = typed ? CorrectedBy::User : CorrectedBy::Program;
 }
 
 void Purchases::readCorrections()
 {
-    const QString sql = R"(SELECT "@I","@KorektaDoI","Data wpisu","KorektaVat" FROM firm."KSIEGA"
-                           WHERE "@KorektaDoI">0)";
-    for (const auto &[correction, entry, entered, typed] : rowsOf<int, int, QDate, bool>(sql)) {
-        noteTyped(correction, typed);
-        m_corrections[entry].push_back({correction, entered});
-        m_corrects[correction] = entry;
+    for (const auto &[correction, purchase, entered] : rowsOf<int, int, QDate>(
+             R"(SELECT "@I","@KorektaDoI","Data wpisu" FROM firm."KSIEGA" WHERE "@KorektaDoI">0 ORDER BY "@I")")) {
+        m_corrections[purchase].push_back({correction, entered});
+        m_purchases[correction] = purchase;
     }
-}
-
-void Purchases::noteTyped(int entry, bool typed)
-{
-    if (typed)
-        m_typed.insert(entry);
 }
 
 /// All at once, however many they are.
 void Purchases::readDocuments(const QList<int> &purchases)
 {
     for (const int entry : purchases)
-        m_documents[entry];
+        m_documents[entry].entry = entry;
     const QVariantList entries{jsonOf(purchases)};
     const QString payments =
         R"(SELECT "@IDoc","ToPay","Termin",CASE WHEN coalesce("Paid",0)<>0 THEN "Data" END,"Rodzaj"
@@ -179,17 +166,18 @@ void Purchases::readDocuments(const QList<int> &purchases)
     }
 }
 
-bool Purchases::isCorrected(int entry, const std::vector<DebtCorrections> &earlier) const
+bool Purchases::isDue(int entry, const std::vector<Instalment> &late, QDate periodEnd) const
 {
-    return !hasTypedRows(entry)
-        && (m_corrected.contains(entry)
-            || std::ranges::any_of(earlier, [=](const DebtCorrections &one) { return one.rows.contains(entry); }));
+    return isBadDebtCandidate(late, {m_open.front().from, periodEnd})
+        || (m_corrected.contains(entry) && !hasTypedRows(entry));
 }
 
 const DebtDocument &Purchases::document(int entry)
 {
-    if (!m_documents.contains(entry))
+    if (!m_documents.contains(entry)) {
+        readEntries({entry});
         readDocuments({entry});
+    }
     return m_documents.at(entry);
 }
 
@@ -198,33 +186,23 @@ bool Purchases::isOpen(QDate date) const
     return std::ranges::any_of(m_open, [date](PeriodDays period) { return DateInRange(date, period.from, period.to); });
 }
 
-/// Corrections in open declarations are about to be reckoned anew.
-bool Purchases::isReplaced(int entry, QDate date) const
+std::map<int, std::vector<VatRow>> Purchases::correct(int purchase, QDate periodEnd,
+                                                      const std::vector<DebtCorrections> &earlier)
 {
-    return isOpen(date) && !hasTypedRows(entry);
-}
-
-std::vector<DebtDocument> Purchases::documentsOf(int entry, QDate periodEnd,
-                                                 const std::vector<DebtCorrections> &earlier)
-{
-    std::vector<int> family{entry};
-    for (const int corrected : std::set{entry, m_corrects.value(entry, entry)})
-        for (const Correction &one : m_corrections.value(corrected))
-            if (one.id > entry && one.entered <= periodEnd)
-                family.push_back(one.id);
-    std::ranges::sort(family);
-
-    std::vector<DebtDocument> documents;
-    for (const int member : family) {
-        DebtDocument known = document(member);
-        std::erase_if(known.corrections,
-                      [&](const VatRow &row) { return row.date > periodEnd || isReplaced(member, row.date); });
+    std::vector<DebtDocument> documents{document(purchase)};
+    for (const Correction &one : m_corrections.value(purchase))
+        if (one.entered <= periodEnd)
+            documents.push_back(document(one.id));
+    for (DebtDocument &known : documents) {
+        std::erase_if(known.corrections, [&](const VatRow &row) { return row.date > periodEnd || isOpen(row.date); });
         for (const DebtCorrections &before : earlier)
-            if (const auto rows = before.rows.find(member); rows != before.rows.end())
+            if (const auto rows = before.rows.find(known.entry); rows != before.rows.end())
                 known.corrections.insert(known.corrections.end(), rows->second.begin(), rows->second.end());
-        documents.push_back(std::move(known));
     }
-    return documents;
+    auto rows = badDebtRows(documents, periodEnd);
+    std::erase_if(
+        rows, [this](const auto &corrected) { return m_correctedBy.value(corrected.first) != CorrectedBy::Program; });
+    return rows;
 }
 
 /// A line for each purchase: its "Lp" where the books have one, number, day and contractor.
@@ -277,19 +255,18 @@ void correct(DebtCorrections &corrections, Purchases &purchases, DebtsOfYear &de
     const auto &late = purchases.late();
     Progress progress(100, int(late.size()), "Złe długi - korekta VAT",
                       "Sprawdzanie okresu od " + formatDate(days.from) + " do " + formatDate(days.to));
+    std::set<int> done; // purchases with their corrections
     for (const auto &[entry, instalments] : late) {
         if (!progress.step())
             throw AbortError();
-        if (!isBadDebtCandidate(instalments, days) && !purchases.isCorrected(entry, debts.periods))
+        if (!purchases.isDue(entry, instalments, days.to))
             continue;
         if (purchases.hasTypedRows(entry)) {
             debts.manual.insert(entry);
             continue;
         }
-        auto rows = badDebtRows(purchases.documentsOf(entry, days.to, debts.periods), days.to);
-        if (rows.empty())
-            continue;
-        corrections.rows[entry] = std::move(rows);
+        if (done.insert(purchases.purchaseOf(entry)).second)
+            corrections.rows.merge(purchases.correct(purchases.purchaseOf(entry), days.to, debts.periods));
     }
 }
 

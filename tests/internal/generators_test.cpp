@@ -491,7 +491,7 @@ TEST_F(DebtsTest, CostsAreTakenBackUntilTheyArePaid)
     EXPECT_EQ(corrected(2014, 2),
               "1/2014 2014-02-28 6 1000 13 - pozost.wydatki / 13 -1000 FZ 7 z 10-01-2014 (Żuk GmbH)");
     EXPECT_EQ(booked(1), "11 2014-02-28 1/2014 1 - -1000 1000: 13 -1000");
-    EXPECT_EQ(missingCostCorrections(month(2014, 2)), 0);
+    EXPECT_FALSE(missingCostCorrections(month(2014, 2)));
     pay(1, {2014, 4, 7});
     EXPECT_EQ(corrected(2014, 3), nothing);
     EXPECT_EQ(missingCostCorrections(month(2014, 5)), 1000) << "April's isn't made yet";
@@ -501,6 +501,22 @@ TEST_F(DebtsTest, CostsAreTakenBackUntilTheyArePaid)
                     CorrectCostsForBadDebts({{2014, 12, 31}, {2014, 1, 1}, {2014, 12, 31}});
                 }),
                 HasSubstr("korekta kosztów\":\r- nr 1/2014 z 28-02-2014 za okres od 01-02-2014 do 28-02-2014\r- nr 2"));
+}
+
+TEST_F(DebtsTest, WhatIsUnpaidAtTheEndOfThePeriodCounts)
+{
+    const QDate due(2014, 1, 24), later(2014, 4, 30);
+    int number = 0;
+    for (const auto &[first, paid, second] :
+         {std::tuple{due, QDate(2014, 2, 28), due}, {due, QDate(2014, 3, 1), due}, {due, {}, later}, {due, {}, {}}}) {
+        purchase("FZ " + QString::number(++number), {2014, 1, 10}, {2014, 1, 10}, 13, 1000);
+        const int entry = database().value(R"(SELECT max("@I") FROM firm."KSIEGA")").toInt();
+        asked(entry, 615, first, paid);
+        asked(entry, 615, second, paid);
+    }
+    EXPECT_THAT(
+        corrected(2014, 2),
+        HasSubstr("/ 13 -1000 FZ 2 z 10-01-2014 (Żuk GmbH) / 13 -500 FZ 3 z 10-01-2014 (Żuk GmbH) / 13 -500 FZ 4"));
 }
 
 /// Until then it can still be paid in time, also in a document that is made before its period is over.
@@ -518,7 +534,7 @@ TEST_F(DebtsTest, ACostWaitsForItsDay)
     asked(1, 615, {2014, 1, 10}); // 9 February
     asked(1, 615, {2014, 1, 24}); // 23 February
     EXPECT_THAT(corrected(2014, 2), HasSubstr("/ 13 -500 FZ 7"));
-    EXPECT_EQ(missingCostCorrections(month(2014, 2)), 0);
+    EXPECT_FALSE(missingCostCorrections(month(2014, 2)));
     workOn({2014, 2, 23});
     EXPECT_EQ(missingCostCorrections(month(2014, 2)), -500);
     EXPECT_THAT(corrected(2014, 2), HasSubstr("/ 13 -500 FZ 7"));
@@ -532,7 +548,7 @@ TEST_F(DebtsTest, ACostThatIsEnteredLateIsTakenBackInThatMonth)
     corrected(2014, 2);
     purchase("FZ 8", {2014, 1, 12}, {2014, 4, 12}, 13, 900);
     asked(3, 1107, {2014, 1, 26}); // February's document is the second entry
-    EXPECT_EQ(missingCostCorrections(month(2014, 3)), 0);
+    EXPECT_FALSE(missingCostCorrections(month(2014, 3)));
     EXPECT_EQ(corrected(2014, 4), "2/2014 2014-04-30 6 900 13 - pozost.wydatki / 13 -900 FZ 8 z 12-04-2014 (Żuk GmbH)");
 }
 
@@ -546,6 +562,20 @@ TEST_F(DebtsTest, AnAdvanceThatWasPaidStaysACost)
     EXPECT_THAT(corrected(2014, 2), HasSubstr("/ 13 -4000 FZ 7"));
     pay(1, {2014, 4, 7});
     EXPECT_THAT(corrected(2014, 4), HasSubstr("/ 13 4000 FZ 7"));
+}
+
+/// Else the month after it would give back the first one alone.
+TEST_F(DebtsTest, ARentThatIsPaidWhenTheNextIsOverdueIsNotNothing)
+{
+    purchase("FZ 1", {2014, 1, 10}, {2014, 1, 10}, 13, 1000);
+    asked(1, 1230, {2014, 1, 24});
+    corrected(2014, 2);
+    purchase("FZ 2", {2014, 2, 10}, {2014, 2, 10}, 13, 1000);
+    asked(3, 1230, {2014, 2, 24}); // February's document is the second entry
+    pay(1, {2014, 3, 20});
+    EXPECT_EQ(missingCostCorrections(month(2014, 3)), 0);
+    EXPECT_THAT(corrected(2014, 3), HasSubstr("/ 13 1000 FZ 1 z 10-01-2014 (Żuk GmbH) / 13 -1000 FZ 2"));
+    EXPECT_FALSE(missingCostCorrections(month(2014, 4)));
 }
 
 TEST_F(DebtsTest, APurchaseTypedAfterTheCorrectionOfItsMonthGetsItsOwn)

@@ -60,7 +60,7 @@ struct AnyYear : BooksTest, testing::WithParamInterface<int> {
         positions.post();
         entries.post();
     }
-    void addCreditNote()
+    void addCorrection()
     {
         const bool isNamed = ledger.current.Kind() == EntryKind::Purchase && entries["@KorektaDoI"].asInteger() == 0;
         const int purchase = entries["@I"].asInteger();
@@ -69,7 +69,7 @@ struct AnyYear : BooksTest, testing::WithParamInterface<int> {
             return;
         begin(EntryKind::Purchase, std::min(bought.addDays(number(200)), QDate(2014, 12, 31)));
         entries["@KorektaDoI"] = purchase;
-        addPosition("Netto", -100);
+        addPosition("Netto", number(3) ? -100 : 200);
         entries.post();
     }
     void change()
@@ -85,7 +85,7 @@ struct AnyYear : BooksTest, testing::WithParamInterface<int> {
             entries.post();
             break;
         case 3:
-            addCreditNote();
+            addCorrection();
             break;
         case 1:
             entries.edit();
