@@ -2,6 +2,7 @@
 
 #include "base/formats.h"
 #include "cash/dtmkasa.h"
+#include "checks/internaldocuments.h"
 #include "core/exceptions.h"
 #include "core/requiredvalues.h"
 #include "core/session.h"
@@ -58,14 +59,18 @@ int countBookable(const CashReport &report, int side)
 void AskBeforeMovingTo(const QList<int> &payments, QDate day)
 {
     QStringList paid;
+    QList<int> moved;
     for (const SettlementItem &item : itemsOf(payments))
-        if (!item.paid.isZero() && !item.booked && item.paidOn != day)
+        if (!item.paid.isZero() && !item.booked && item.paidOn != day) {
             paid << item.number + " z datą " + formatDate(item.paidOn);
+            moved << item.id;
+        }
     constexpr int named = 5;
     const QString others = paid.size() > named ? " i inne (" + QString::number(paid.size()) + ')' : QString();
     if (!paid.isEmpty())
         GoOnOnlyIfConfirmed("Zapłata jest już wpisana: " + paid.mid(0, named).join(", ") + others
                             + ".\rPo zaksięgowaniu będzie miała datę " + formatDate(day) + ". Kontynuować?");
+    askAboutExchangeDifferences("@I", moved);
 }
 
 /// The days of payments that were made while the report runs: they stay.
