@@ -14,6 +14,8 @@ class QzTable;
 /// Both days count; a null `to` is open.
 struct DateSpan {
     QDate from, to;
+
+    bool operator==(const DateSpan &) const = default;
 };
 
 /// Throws when the period has no beginning, ends before it, or has a day in common with one of the others. `what` is

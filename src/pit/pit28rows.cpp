@@ -78,7 +78,7 @@ ColumnValues attachments(const std::vector<TaxItem> &items, int month)
 
 ColumnValues TaxYear::reckonPit28(const Row &typed) const
 {
-    const ColumnValues proposed = insuranceAndLosses(typed, "O0_straty");
+    const ColumnValues proposed = insuranceAndLosses(typed);
     Pit28Row row = pit28RowOf(withValues(typed, proposed));
     const int month = row.period.month;
     row.own = {.D = ownersPart(m_items, month, {OwnBusiness}),

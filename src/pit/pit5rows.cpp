@@ -87,7 +87,7 @@ TaxScale taxScaleAt(QDate day, bool quiet)
 
 ColumnValues TaxYear::reckonPit5(const Row &typed) const
 {
-    const ColumnValues proposed = insuranceAndLosses(typed, "S0_straty");
+    const ColumnValues proposed = insuranceAndLosses(typed);
     Pit5Row row = pit5RowOf(withValues(typed, proposed));
     const int month = row.period.month;
     row.D0 = ownersPart(m_items, month, BusinessIncome);

@@ -65,6 +65,21 @@ protected:
                            VALUES((SELECT count(*)+1 FROM bin."UDZIAL"),?1,?2,?3,?4))",
                         {firm, day(from), day(to), percent});
     }
+    /// How he pays from a day on, whether by the scale, linear or the lump sum. What was said of later days is gone.
+    static void payFrom(QDate day, bool quarterly, bool linear = false)
+    {
+        const QString from = day.toString(Qt::ISODate), before = day.addDays(-1).toString(Qt::ISODate);
+        for (const auto &[table, columns] :
+             {std::pair{"PITTYPE", R"("Pit5K","Pit5L")"}, {"PIT28TYPE", R"("Pit28K","Ryczalt")"}}) {
+            exec(QString(R"(DELETE FROM bin."%1" WHERE "Od">='%2')").arg(table, from));
+            exec(QString(R"(UPDATE bin."%1" SET "Do"='%2' WHERE "Do" IS NULL OR "Do">'%2')").arg(table, before));
+            insert(QString(R"("%1"("@I","@IOwner","Od",%2)
+                              SELECT coalesce(max("@I"),0)+1,1,'%3',%4,%5 FROM bin."%1")")
+                       .arg(table, columns, from)
+                       .arg(quarterly)
+                       .arg(linear));
+        }
+    }
     /// An entry with amounts in ledger columns.
     static void book(int firm, const char *date, std::initializer_list<std::pair<int, const char *>> positions,
                      EntryKind kind = EntryKind::Sale)
