@@ -418,30 +418,26 @@ ColumnValues TaxYear::joined(const QList<Row> &rows, const ColumnValues &quarter
 void TaxYear::storePeriods(const std::vector<TaxPeriod> &planned)
 {
     const QString table = taxTable(m_settlement);
+    const ColumnValues created{{"@IOwner", m_owner},
+                               {"Closed", false},
+                               {"FullReady", false},
+                               {"@F7", CurrentUserNumber()},
+                               {"@F7DataCzas", Clock::now()}};
     const auto isGone = [this](const Row &row) { return isNoLongerDue(row); };
     for (const TaxPeriod &period : planned) {
         QList<Row> before = m_rows;
         before.removeIf([&](const Row &row) { return !succeeds(period, taxPeriodOf(row)); });
-        const auto same = std::ranges::find_if(
-            before, [&](const Row &row) { return row["Miesiac"].asInteger() == period.month && !isGone(row); });
+        const auto same = std::ranges::find_if_not(before, isGone);
+        if (same != before.end() && (*same)["Closed"].asBoolean())
+            continue;
         ColumnValues values{{"Rok", m_year}, {"Miesiac", period.month}, {"@Data", period.date()}};
         if (m_settlement == TaxKind::Pit28)
             values << std::pair{"@PIT28K", QVariant(period.quarterly)};
         else
             values << std::pair{"@Pit5K", QVariant(period.quarterly)}
                    << std::pair{"@PIT5L", QVariant(m_settlement == TaxKind::Pit5L)};
-        int id = 0;
-        if (same == before.end())
-            id = InsertRow(table,
-                           ColumnValues{{"@IOwner", m_owner},
-                                        {"Closed", false},
-                                        {"FullReady", false},
-                                        {"@F7", CurrentUserNumber()},
-                                        {"@F7DataCzas", Clock::now()}}
-                               + values);
-        else if (!(*same)["Closed"].asBoolean())
-            id = (*same)["@I"].asInteger();
-        if (id != 0 && std::ranges::any_of(before, isGone))
+        const int id = same != before.end() ? (*same)["@I"].asInteger() : InsertRow(table, created + values);
+        if (std::ranges::any_of(before, isGone))
             UpdateRow(table, id, joined(before, values));
     }
     for (const Row &row : m_rows | std::views::filter(isGone)) {
@@ -451,7 +447,8 @@ void TaxYear::storePeriods(const std::vector<TaxPeriod> &planned)
     }
 }
 
-/// Gives a new item what stays of one whose place it takes: what was typed over the books.
+/// Gives a new item what stays of one whose place it takes: what was typed over the books. Where its days are others,
+/// as a quarter's are, that comes on top of what the books have of them.
 void TaxYear::takeOver(const TaxItem &stored, TaxItem &now) const
 {
     if (now.id == 0) {

@@ -458,6 +458,25 @@ TEST_F(OwnerYear, AQuarterTakesOverTheIncomeThatWasTypedForItsMonths)
     }
 }
 
+/// As they did once when the way of paying had changed within the quarter.
+TEST_F(OwnerYear, AQuarterTakesInTheMonthsThatStandBesideIt)
+{
+    addFirm(1, Books::Ledger);
+    addShare(1, 100, "1.1.2021");
+    book(1, "10.1.2021", {{7, "1000"}});
+    payFrom(day("1.1.2021"), true);
+    TaxYear(owner, TaxKind::Pit5, 2021).gather();
+    insert(R"("PIT5"("@I","@IOwner","Rok","Miesiac","@Data","O0_odliczenia") VALUES
+              (101,1,2021,0,'2021-01-01',30),(102,1,2021,1,'2021-02-01',NULL))");
+    insert(R"("POZPIT5"("@I","@IOwner","@IFirma","@IPrzychod","Rok","Miesiac","Od","Do","Udzial","F_przychod","@Ksiegi",
+                        "Wpisany") VALUES(101,1,1,1,2021,0,'2021-01-01','2021-01-31',100,1000,'1000;0',0))");
+    exec(R"(UPDATE bin."PIT5" SET "O0_odliczenia"=5 WHERE "Miesiac"=2)");
+    TaxYear year(owner, TaxKind::Pit5, 2021);
+    year.gather();
+    EXPECT_EQ(amounts(year, "O_odliczenia") + ' ' + amounts(year, "D_przychod"), "35.00 1000.00");
+    EXPECT_EQ(column("POZPIT5", "F_przychod"), "1000");
+}
+
 /// Costs, or the revenue at one rate, are put right by hand. Then a sale comes late, and another cost.
 TEST_F(OwnerYear, OnlyTheAmountThatWasTypedStaysWhenTheBooksChange)
 {
