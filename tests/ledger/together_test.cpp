@@ -382,7 +382,7 @@ TEST_F(Together, WhoClosesAMonthHearsOfItsHalfMadeCorrections)
         EXPECT_EQ(ask(4), "");
         user.answer(Answer::No);
         EXPECT_EQ(ask(3), "given up");
-        EXPECT_THAT(told(), HasSubstr("ktoś właśnie poprawia dokument"));
+        EXPECT_THAT(told(), HasSubstr("ktoś właśnie poprawia dokument albo wpisuje zapłatę: USER2."));
     });
     // His program ended in the middle of it.
     EXPECT_EQ(stored(R"(SELECT count(*) FROM firm."KSIEGPOZ")"), "0");
