@@ -64,6 +64,15 @@ QWindow *windowWithKeyboard()
     return top ? top->windowHandle() : nullptr;
 }
 
+/// Timers stand still while the program waits for its server, and only that box can be used.
+void soon(const std::function<void()> &act, int milliseconds = 0)
+{
+    if (const QWidget *box = QApplication::activeModalWidget(); box && box->objectName() == "ServerWait")
+        QMetaObject::invokeMethod(qApp, act, Qt::QueuedConnection);
+    else
+        QTimer::singleShot(milliseconds, qApp, act);
+}
+
 /// One after the other, also those that come while a new dialog is read.
 void doNext()
 {
@@ -75,14 +84,14 @@ void doNext()
     isReading = false;
     const std::function<void()> act = std::move(waiting.front());
     waiting.pop_front();
-    QTimer::singleShot(0, qApp, doNext); // this one may open a dialog that waits for the next ones
+    soon(doNext); // this one may open a dialog that waits for the next ones
     act();
 }
 
 void later(const std::function<void()> &act)
 {
     waiting.push_back(act);
-    QTimer::singleShot(0, qApp, doNext);
+    soon(doNext);
 }
 
 /// Not by `QTest::sendKeyEvent`, which presses Shift first and lets the next key pass by.
@@ -430,14 +439,16 @@ QString answer(const QString &line)
 /// Once all keys before it have begun and the program rests, in whichever dialog it waits then.
 void answerAtRest(const QPointer<QLocalSocket> &socket, const QString &line, int rounds = 4)
 {
-    QTimer::singleShot(waiting.empty() ? 0 : 1, qApp, [=] {
-        if (!socket)
-            return;
-        if (!waiting.empty() || rounds > 0)
-            return answerAtRest(socket, line, waiting.empty() ? rounds - 1 : 4);
-        socket->write(answer(line).toUtf8() + '\0');
-        socket->flush();
-    });
+    soon(
+        [=] {
+            if (!socket)
+                return;
+            if (!waiting.empty() || rounds > 0)
+                return answerAtRest(socket, line, waiting.empty() ? rounds - 1 : 4);
+            socket->write(answer(line).toUtf8() + '\0');
+            socket->flush();
+        },
+        waiting.empty() ? 0 : 1);
 }
 
 void listen()
