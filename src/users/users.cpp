@@ -254,15 +254,18 @@ bool IsFirmClosedToUser()
     try {
         const QString firm = isDatabaseOpen() ? database().firmFolder() : QString();
         return !firm.isEmpty() && !isOpenToUser(database(), firm);
-    } catch (const Error &) { // the server has just gone
-        return false;
+    } catch (const Error &error) { // he was deleted, or the server has just gone
+        return error.kind == ErrorKind::NoRight;
     }
 }
 
 void LeaveClosedFirm()
 {
     if (CurrentUserNumber() != 0 && IsFirmClosedToUser())
-        leaveProgram("Administrator zamknął Ci dostęp do firmy " + PolishUpperCase(session().firm().name));
+        leaveProgram("Administrator zamknął Ci dostęp do "
+                     + (isAnswering(database())
+                            ? "firmy " + PolishUpperCase(session().firm().name)
+                            : "danych na komputerze " + PolishUpperCase(computerOf(database().root()))));
 }
 
 int ClearDeadMarks()

@@ -715,6 +715,36 @@ TEST_F(OfficeProgram, WhoseRightIsTakenAwayWhileSheTypesGivesUp)
     EXPECT_TRUE(window->close()) << user.take();
 }
 
+TEST_F(OfficeProgram, WhoIsDeletedWhileSheTypesIsToldSo)
+{
+    AskedUser anna;
+    startWithAnna();
+    EXPECT_TRUE(window->close());
+    start(parseCommandLine({"/DB:" + socket, "/U:ANNA", "/H:WIOSNA 7"})); // there passwords don't matter
+    auto &ledger = dataModule<TdtmKsiega>();
+    ledger.tblKsiega.BeforePostConfirmation = false;
+    ledger.tblKsiega.append();
+    ledger.tblKsiega["Rodzaj"] = int(EntryKind::Sale);
+    ledger.tblKsgPoz.append();
+    ledger.tblKsgPoz["Netto"] = 100;
+    ledger.tblKsgPoz.post();
+    user.take();
+    {
+        const ServerLogon known = serverLogon();
+        workOnServerAs(socket, "ADMIN");
+        Database admin(socket);
+        removeLogin(admin, "ANNA");
+        setServerLogon(known);
+    }
+    showErrors([&] { ledger.tblKsiega.post(); });
+    EXPECT_TRUE(user.take().startsWith("W Administrator zamknął Ci dostęp do danych na komputerze"));
+    EXPECT_EQ(anna.asked, 0);
+    EXPECT_FALSE(ledger.tblKsiega.active());
+    EXPECT_EQ(CurrentUserNumber(), 0);
+    user.answer(Answer::Yes);
+    window->close();
+}
+
 namespace {
 
 class ToldUser : public ServerWaitBox {

@@ -210,9 +210,9 @@ void ServerConnection::open()
             setServerLogon(m_logon); // other lines need it, too
         try {
             return begin(line);
-        } catch (const WrongLogon &) {
+        } catch (const WrongLogon &error) {
             m_refused = m_logon.password;
-            if (m_process.isEmpty() || m_logon.user != serverLogon().user)
+            if (m_process.isEmpty() || m_logon.user != serverLogon().user || error.kind == ErrorKind::NoRight)
                 throw;
             m_logon.password = ServerQuestion::newPassword(isAsked);
             if (m_logon.password.isEmpty())

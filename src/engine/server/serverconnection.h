@@ -26,10 +26,11 @@ struct ServerLogon {
     QByteArray fingerprint{}; ///< of the server's certificate, as he knows it; empty: he never logged on there
 };
 
-/// The server doesn't let the user in: he isn't known, or has another password.
+/// The server doesn't let the user in: he isn't known, or has another password. `NoRight`: who worked there was
+/// deleted.
 class WrongLogon : public Error {
 public:
-    explicit WrongLogon(const QString &text) : Error(ErrorKind::FileError, text) { }
+    explicit WrongLogon(const QString &text, ErrorKind kind = ErrorKind::FileError) : Error(kind, text) { }
 };
 
 /// Another computer than the one that he knows answers under its name, or it was installed anew.

@@ -56,6 +56,10 @@ void ServerConnection::fail(const PGresult *result, const QString &sql) const
 {
     const auto told = [&](int field) { return QString::fromUtf8(result ? PQresultErrorField(result, field) : ""); };
     const QString code = codeOf(result);
+    if (code == QLatin1String("28000") && !m_process.isEmpty()) // whatever his password is
+        throw WrongLogon(
+            QStringLiteral("Serwer %1 nie zna już użytkownika %2.").arg(m_address.host, m_logon.user.section(u'/', 1)),
+            ErrorKind::NoRight);
     if (code.startsWith(QLatin1String("28")))
         throw WrongLogon(
             QStringLiteral("Serwer %1 nie zna takiego użytkownika albo hasło jest inne.").arg(m_address.host));
