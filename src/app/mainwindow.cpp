@@ -395,9 +395,9 @@ void TPMainF::showLogo(bool ready)
 {
     QPixmap logo;
     if (ready)
-        logo = StoredPicture(database()
-                                 .value(R"(SELECT "Logo" FROM bin."FIRM" WHERE "@I"=?1)", {session().firm().number})
-                                 .toByteArray());
+        logo.loadFromData(database()
+                              .value(R"(SELECT "Logo" FROM bin."FIRM" WHERE "@I"=?1)", {session().firm().number})
+                              .toByteArray());
     FitImageToBox(*m_logo, logo, 130, 55);
 }
 

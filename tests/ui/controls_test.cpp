@@ -18,7 +18,6 @@
 #include "ui/dialogs/messageboxes.h"
 #include "ui/grid/datagrid.h"
 #include <QBoxLayout>
-#include <QBuffer>
 #include <QDialog>
 #include <QLabel>
 #include <QLineEdit>
@@ -752,26 +751,6 @@ TEST(Keyboard, AFirstLetterChoosesInAMenu)
     EXPECT_EQ(after({"k"}), "E&ksport") << "an underlined letter goes first";
     EXPECT_EQ(after({"p"}), "()");
     EXPECT_EQ(after({"w", "w"}), "(Wklej)") << "the menu on the way stays closed";
-}
-
-/// What a colleague stored as a firm's logo shows at each start.
-TEST(StoredPictures, AreShownOnlyWhenThatTakesNoTime)
-{
-    QImage dots(3, 2, QImage::Format_RGB32);
-    dots.fill(Qt::red);
-    const auto stored = [&dots](const char *format) {
-        QBuffer file;
-        dots.save(&file, format);
-        return file.data();
-    };
-    for (const char *format : {"PNG", "BMP", "JPG"})
-        EXPECT_EQ(StoredPicture(stored(format)).size(), dots.size()) << format;
-    EXPECT_TRUE(StoredPicture(stored("JPG") + QByteArray("\xFF\xDA").repeated(200)).isNull());
-    EXPECT_TRUE(StoredPicture("<svg xmlns='http://www.w3.org/2000/svg' width='9' height='9'/>").isNull());
-    dots.setText("Remark", "many megabytes");
-    EXPECT_FALSE(QImage::fromData(stored("PNG")).textKeys().isEmpty());
-    EXPECT_TRUE(StoredPicture(stored("PNG")).toImage().textKeys().isEmpty());
-    EXPECT_TRUE(StoredPicture(stored("PNG").left(50)).isNull());
 }
 
 TEST(Desktop, CanTurnDarkWhileTheProgramRuns)

@@ -2,7 +2,6 @@
 
 #include "base/errors.h"
 #include "base/files.h"
-#include "ui/controls/controllooks.h"
 #include "ui/controls/guarded.h"
 #include <QContextMenuEvent>
 #include <QFileDialog>
@@ -25,7 +24,8 @@ FirmLogo::FirmLogo(DataSource &source, QWidget *parent) : QLabel(parent), DBCont
 void FirmLogo::showField(const Field *field)
 {
     m_picture = field ? field->asBytes() : QByteArray();
-    const QPixmap picture = StoredPicture(m_picture);
+    QPixmap picture;
+    picture.loadFromData(m_picture);
     if (picture.isNull())
         setText("Logo");
     else
@@ -71,7 +71,7 @@ void FirmLogo::load()
     if (file.isEmpty())
         return;
     const QByteArray picture = readFile(file);
-    if (StoredPicture(picture).isNull())
+    if (QPixmap shown; !shown.loadFromData(picture))
         throw Error("Plik " + file + " nie zawiera obrazu.");
     change(picture);
 }

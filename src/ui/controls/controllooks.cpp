@@ -4,10 +4,8 @@
 #include "ui/controls/dbcontrol.h"
 #include "ui/controls/desktopcolours.h"
 #include <QApplication>
-#include <QBuffer>
 #include <QComboBox>
 #include <QElapsedTimer>
-#include <QImageReader>
 #include <QKeyEvent>
 #include <QLabel>
 #include <QLineEdit>
@@ -16,7 +14,6 @@
 #include <QPushButton>
 #include <QStyleOptionFrame>
 #include <QStylePainter>
-#include <QtEndian>
 
 namespace {
 
@@ -256,31 +253,6 @@ void chooseFirstEntry()
     QKeyEvent down(QEvent::KeyPress, Qt::Key_Down, Qt::NoModifier);
     if (auto *menu = qobject_cast<QMenu *>(QApplication::activePopupWidget()))
         QApplication::sendEvent(menu, &down);
-}
-
-/// Of a PNG file what draws it, without what it says of itself: a few packed bytes can be megabytes of text.
-static QByteArray withoutRemarks(const QByteArray &png)
-{
-    static const QByteArrayList drawing{"IHDR", "PLTE", "tRNS", "IDAT", "IEND"};
-    constexpr qsizetype signature = 8, around = 12; // length, name and checksum of each part
-    QByteArray kept = png.left(signature);
-    for (qsizetype at = signature, size; at + around <= png.size(); at += size) {
-        size = qFromBigEndian<quint32>(png.constData() + at) + around;
-        if (drawing.contains(png.mid(at + 4, 4)))
-            kept += png.mid(at, size);
-    }
-    return kept;
-}
-
-QPixmap StoredPicture(const QByteArray &bytes)
-{
-    QBuffer buffer;
-    buffer.setData(bytes.startsWith("\x89PNG") ? withoutRemarks(bytes) : bytes);
-    QImageReader reader(&buffer);
-    const QByteArray format = reader.format();
-    const bool isOften = format == "jpeg" && bytes.count("\xFF\xDA") > 100; // as many times it would be drawn
-    return QByteArrayList{"png", "bmp", "jpeg", "gif"}.contains(format) && !isOften ? QPixmap::fromImageReader(&reader)
-                                                                                    : QPixmap();
 }
 
 void FitImageToBox(QLabel &control, const QPixmap &picture, int maxWidth, int maxHeight)

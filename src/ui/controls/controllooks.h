@@ -33,10 +33,6 @@ void clickByKey(QAbstractButton &button); ///< a command: what it asks may be an
 /// For a menu that a key opened: its first entry is chosen, as in the menu bar.
 void chooseFirstEntry();
 
-/// A photograph or a picture of dots, as somebody else may have stored it: drawings can take hours to paint. Null for
-/// others.
-QPixmap StoredPicture(const QByteArray &bytes);
-
 /// Shows the picture scaled down to the box, never up, with its proportions.
 void FitImageToBox(QLabel &control, const QPixmap &picture, int maxWidth, int maxHeight);
 
