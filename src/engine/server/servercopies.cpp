@@ -128,10 +128,7 @@ void copyFromServer(ServerConnection &line, const QString &schema, const QString
         line.execute(QStringLiteral("DECLARE %1 NO SCROLL CURSOR FOR SELECT %2 FROM %3.%4")
                          .arg(cursor, table.names(), schema, quotedName(table.name)));
         const auto isFile = [](const ColumnDef &column) { return serverTypeOf(column.type) == QLatin1String("bytea"); };
-        // Some hundred megabytes at once, whatever a colleague filled them with.
-        const int rowsAtOnce = !std::ranges::any_of(table.columns, isFile) ? 200
-            : schema == QLatin1String("bin")                               ? 10
-                                                                           : 1;
+        const int rowsAtOnce = std::ranges::any_of(table.columns, isFile) ? 10 : 200;
         const QString fetch = QStringLiteral("FETCH %1 FROM ").arg(rowsAtOnce) + cursor;
         for (StoreAnswer rows; !(rows = line.run(fetch)).cells.empty();)
             for (auto row = rows.cells.begin(); row != rows.cells.end(); row += rows.columns)

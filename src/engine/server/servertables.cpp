@@ -39,7 +39,7 @@ ALTER TABLE lidvar.stations ADD COLUMN IF NOT EXISTS name text, ADD COLUMN IF NO
 CREATE OR REPLACE FUNCTION lidvar.owns_file(key text) RETURNS boolean LANGUAGE plpgsql STABLE
 SET search_path = pg_catalog, pg_temp AS $$
 DECLARE
-  file text := regexp_replace(key, '( changes|[.]lock)$', '');
+  file text := regexp_replace(key, '[.]lock$', '');
   number text := substring(key FROM '[0-9]+');
 BEGIN
   IF pg_has_role(session_user, to_regrole(quote_ident(current_database() || '/administrators')), 'MEMBER')
