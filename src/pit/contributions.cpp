@@ -69,16 +69,9 @@ bool UsesZusRegisterAt(const Row &owner, QDate day)
     return does(cardAt(owner, day)) || (isDayTyped && does(owner));
 }
 
-Contributions contributionsDeducted(const Row &owner, const TaxPeriod &period,
-                                    const std::function<Contributions(QDate month)> &due)
+Contributions contributionsDeducted(const Row &owner, QDate month, const std::function<Contributions(QDate month)> &due)
 {
-    Contributions sum;
-    for (int back = period.quarterly ? 2 : 0; back >= 0; --back) {
-        const QDate month = period.date().addMonths(-back);
-        if (UsesZusRegisterAt(owner, month))
-            sum += contributionsPaid(owner["@I"].asInteger(), month, EndOfMonthDate(month));
-        else
-            sum += due(month.addMonths(cardAt(owner, month)["ZusDataZapl"].asBoolean() ? -1 : 0));
-    }
-    return sum;
+    return UsesZusRegisterAt(owner, month)
+        ? contributionsPaid(owner["@I"].asInteger(), month, EndOfMonthDate(month))
+        : due(month.addMonths(cardAt(owner, month)["ZusDataZapl"].asBoolean() ? -1 : 0));
 }

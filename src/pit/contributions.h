@@ -32,7 +32,7 @@ Contributions contributionsDue(const Row &owner, QDate month, bool quiet = false
 
 /// Whether what the owner deducts from then on are the payments that he keeps in a register (ZUSOWNER).
 bool UsesZusRegisterAt(const Row &owner, QDate day);
-/// What he deducts in a month or quarter: what he paid then, or by his settings what was due for it or for the month
-/// before each. `due` is `contributionsDue`, or remembers what that answered.
-Contributions contributionsDeducted(const Row &owner, const TaxPeriod &period,
+/// What he deducts in a month, given by its first day: what he paid then, or by his settings what was due for it or for
+/// the month before. `due` is `contributionsDue`, or remembers what that answered.
+Contributions contributionsDeducted(const Row &owner, QDate month,
                                     const std::function<Contributions(QDate month)> &due);

@@ -61,13 +61,14 @@ private:
     QString basisNow(const Row &closed) const;
     std::vector<TaxPeriod> openPeriods(const std::vector<TaxPeriod> &planned) const;
     const Row *closedOtherwise(const std::vector<TaxPeriod> &open) const;
-    bool changeFrequency(const Row &closed);
+    bool changeFrequency(const Row &closed) const;
     const FirmBooks &booksOf(int firm) const;
     const IncomeSource *withFullAccounts(const TaxItem &item) const;
     std::optional<TaxItem> stockItemOf(const TaxItem &item) const;
     bool hasOtherStock(const TaxItem &closed) const;
     std::vector<Currency> booksNow(const TaxItem &item) const;
     std::vector<TaxItem> itemsOfBooks(const std::vector<TaxPeriod> &open) const;
+    bool isOfOtherFrequency(const Row &row) const;
     bool isNoLongerDue(const Row &row) const;
     const Row *rowOf(const TaxItem &item) const;
     TaxPeriod periodNow(const TaxItem &item) const;

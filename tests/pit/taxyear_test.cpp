@@ -735,6 +735,32 @@ TEST_F(OwnerYear, AQuarterOfTheLumpSumDeductsThreeMonths)
     EXPECT_EQ(amounts(left, "O0_spoleczne"), "0.00 200.00") << "nor after he left it";
 }
 
+/// Also when a lump sum is followed by another business within a quarter, and one of them is settled by quarters.
+TEST_F(OwnerYear, ContributionsOfEachMonthAreDeductedOnce)
+{
+    addFirm(1, Books::LumpSum);
+    addFirm(2, Books::Ledger);
+    addShare(1, 100, "1.1.2021");
+    addShare(2, 100, "1.6.2021");
+    addParameters("2020-01-01", "2021-12-31", 1000);
+    insert(R"("PIT28TYPE"("@I","@IOwner","Od","Ryczalt","Udzial") VALUES(1,1,'2021-01-01',0,0))");
+    insert(R"("PITTYPE"("@I","@IOwner","Od") VALUES(1,1,'2021-01-01'))");
+    setToday("30.6.2021");
+    for (const auto &[lumpSumByQuarters, ledgerByQuarters, lumpSum, ledger] :
+         {std::tuple{false, false, "100.00 100.00 100.00 100.00 100.00 0.00", "0.00 0.00 0.00 0.00 0.00 100.00"},
+          {false, true, "100.00 100.00 100.00 100.00 100.00 0.00", "0.00 100.00"},
+          {true, false, "300.00 200.00", "0.00 0.00 0.00 0.00 0.00 100.00"},
+          {true, true, "300.00 200.00", "0.00 100.00"}}) {
+        exec(QString(R"(UPDATE bin."PIT28TYPE" SET "Pit28K"=%1)").arg(int(lumpSumByQuarters)));
+        exec(QString(R"(UPDATE bin."PITTYPE" SET "Pit5K"=%1)").arg(int(ledgerByQuarters)));
+        for (const auto &[settlement, social] : {std::pair{TaxKind::Pit28, lumpSum}, {TaxKind::Pit5, ledger}}) {
+            TaxYear year(owner, settlement, 2021);
+            year.gather();
+            EXPECT_EQ(amounts(year, "O0_spoleczne"), social) << lumpSumByQuarters << ledgerByQuarters;
+        }
+    }
+}
+
 TEST_F(OwnerYear, ANoChangesNothing)
 {
     addFirm(1, Books::Ledger);
@@ -755,12 +781,13 @@ TEST_F(OwnerYear, AnotherFrequencyOfTheLumpSumBeginsTheYearAnew)
     addShare(1, 100, "1.1.2021");
     TaxYear(owner, TaxKind::Pit28, 2021).gather();
     insert(R"("PIT28TYPE"("@I","@IOwner","Od","Pit28K","Ryczalt","Udzial") VALUES(1,1,'2021-01-01',1,0,0))");
-    exec(R"(UPDATE bin."PIT28" SET "Closed"=1 WHERE "Miesiac"=0)");
-    for (const auto &[answer, months] : {std::pair{Answer::No, "0 1 2"}, {Answer::Yes, "2"}}) {
+    exec(R"(UPDATE bin."PIT28" SET "Closed"=1,"O0_straty"=50 WHERE "Miesiac"=0)");
+    for (const auto &[answer, months, typed] : {std::tuple{Answer::No, "0 1 2", "50  "}, {Answer::Yes, "2", "50"}}) {
         user.answer(answer);
         TaxYear(owner, TaxKind::Pit28, 2021).gather();
         EXPECT_EQ(column("PIT28", "Miesiac"), months);
         EXPECT_EQ(column("POZPIT28", "Miesiac"), months);
+        EXPECT_EQ(column("PIT28", "O0_straty"), typed);
     }
 }
 
