@@ -642,6 +642,23 @@ TEST_F(DataControls, SpaceTicksACellOfTheGrid)
     EXPECT_EQ(table["Aktywny"].asBoolean(), before);
 }
 
+TEST_F(DataControls, AnEditThatIsRefusedInACellIsAskedAboutOnce)
+{
+    auto &grid = add(new DataGrid);
+    grid.setSource(&source);
+    grid.setColumns({"Nazwa"});
+    showAndActivate(window);
+    grid.setFocus();
+    int asked = 0;
+    table.on.beforeEdit += [&] {
+        ++asked;
+        throw AbortError();
+    };
+    press(Qt::Key_5);
+    EXPECT_EQ(asked, 1);
+    EXPECT_FALSE(table.isEditing());
+}
+
 TEST_F(DataControls, AChoiceThatIsRefusedGivesWay)
 {
     auto &bank = add(new QzDBLookupComboBox(source, "Bank"));
@@ -690,6 +707,7 @@ TEST_F(DataControls, ALookupCellHasItsDictionaryAndItsOwnChoice)
 TEST_F(DataControls, ACheckOfAFieldDoesNotHoldUpTheTyping)
 {
     const MessageBoxes boxes;
+    auto &text = add(new QPlainTextEdit);
     auto &account = add(new QzDBEdit(source, "Konto"));
     auto &name = add(new QzDBEdit(source, "Nazwa"));
     table["Konto"].onChange += [](Field &field) { FieldNote(field, field.asString() == "1" ? "" : "Złe konto"); };
@@ -705,7 +723,11 @@ TEST_F(DataControls, ACheckOfAFieldDoesNotHoldUpTheTyping)
         return texts.join(' ');
     };
     EXPECT_EQ(notes(), "Złe konto");
-    EXPECT_FALSE(window.findChild<ControlNote *>()->geometry().contains(name.geometry().center()));
+    for (QWidget *typed : {static_cast<QWidget *>(&text), static_cast<QWidget *>(&name)}) {
+        typed->setFocus();
+        const QRect note = window.findChild<ControlNote *>()->geometry();
+        EXPECT_TRUE(window.rect().contains(note) && !note.intersects(typed->geometry()));
+    }
     picture(window, "note");
     account.setFocus();
     account.selectAll();

@@ -36,8 +36,8 @@ ControlNote::ControlNote(QWidget &control, const QString &text) : QLabel(text, p
     show();
 }
 
-/// At the right, where that is free, else above. Where the page has no room there, below, but never over the field into
-/// which the user is typing.
+/// At the right, where that is free. Else above, below, or below the field into which the user is typing: never over
+/// it.
 void ControlNote::place()
 {
     const QWidget &page = *parentWidget();
@@ -56,12 +56,15 @@ void ControlNote::place()
             && (other == this || !other->isVisible() || other->isAncestorOf(&m_control)
                 || !placeOf(*other).intersects(at));
     if (!isFree) {
-        const int above = control.top() - height() - 1;
-        at.moveTo(std::max(std::min(control.left(), page.width() - width()), 0),
-                  above >= 0 ? above : control.bottom() + 1);
+        const QWidget *focused = page.focusWidget();
+        const QRect typed = focused && !focused->isAncestorOf(&m_control) ? placeOf(*focused) : control;
+        at.moveLeft(std::max(std::min(control.left(), page.width() - width()), 0));
+        for (const int top : {control.top() - height() - 1, control.bottom() + 1, typed.bottom() + 1}) {
+            at.moveTop(top);
+            if (top >= 0 && !at.intersects(typed))
+                break;
+        }
     }
-    if (const QWidget *typed = page.focusWidget(); typed && at.contains(placeOf(*typed).center()))
-        at.moveTop(placeOf(*typed).bottom() + 1);
     move(at.topLeft());
     raise();
 }

@@ -479,7 +479,6 @@ void DataGrid::openEditor(const QString &firstCharacter)
     } else if (line) {
         line->clear();
         line->insert(firstCharacter);
-        Q_EMIT line->textEdited(firstCharacter);
     } else if (auto *box = qobject_cast<QAbstractButton *>(m_editor)) {
         if (firstCharacter == " ")
             box->click();
