@@ -4,8 +4,8 @@
 
 class Field;
 
-// The working date and period are kept in the user's settings, section "Daty". A period that he never chose is none of
-// them: it is the year of the working date, also when the next one begins.
+// The working date and period are kept in the user's settings, section "Daty". The year of the working date is no
+// chosen period: it isn't kept, and gives way to the next year.
 
 void ReadWorkingDates(); ///< after every logon; closing dates stay as they are
 void WriteWorkingDates(bool withPeriod); ///< which the user chose

@@ -164,20 +164,29 @@ TEST_F(Settings, ADayEndsWhileTheProgramRuns)
     Clock::set({});
 }
 
-/// Else documents of January would be dated 31 December.
+/// Else documents of January would be dated 31 December. Who goes back to this year has chosen nothing for the next
+/// one.
 TEST_F(Settings, APeriodThatNobodyChoseIsTheYearOfTheWorkingDate)
 {
     const QDate december(2026, 12, 31), january(2027, 1, 1);
     const auto on = [](QDate day) { Clock::set(QDateTime(day, QTime(9, 0))); };
     for (const auto &[what, period, chosen, day, then] :
          {std::tuple{"none", int(WholeYear), false, QDate(), 2027},
-          {"whole year", WholeYear, true, QDate(), 2026},
+          {"last year, and this one again", WholeYear, true, QDate(), 2027},
           {"month that a cash report asked for", 12, false, QDate(), 2026},
           {"working date", WholeYear, false, december, 2026}}) {
         userIni(1).update([](IniFile &ini) { ini.eraseSection(u"Daty"); });
         on(december);
         ReadWorkingDates();
         WorkDates dates = session().dates();
+        if (chosen) {
+            WorkDates lastYear = dates;
+            lastYear.year = 2025;
+            session().setDates(lastYear);
+            WriteWorkingDates(true);
+            ReadWorkingDates();
+            EXPECT_EQ(WorkingYear(), 2025);
+        }
         dates.periodKind = period;
         dates.useSystemDate = day.isNull();
         session().setDates(dates);

@@ -104,7 +104,13 @@ TEST_F(Dialogs, OnlyAPeriodThatWasChosenIsKept)
     EXPECT_EQ(WorkingYear(), before.year());
     EXPECT_FALSE(changed([&] { system->setChecked(true); }));
     EXPECT_EQ(WorkingYear(), today.year());
-    EXPECT_TRUE(changed([&] { dates.findChild<QComboBox *>()->setCurrentIndex(0); }));
+    auto *month = dates.findChild<QComboBox *>();
+    auto *year = dates.findChild<QSpinBox *>();
+    EXPECT_TRUE(changed([&] { month->setCurrentIndex(0); }));
+    EXPECT_FALSE(changed([&] { month->setCurrentIndex(WholeYear - 1); }));
+    EXPECT_TRUE(changed([&] { year->setValue(before.year()); }));
+    EXPECT_TRUE(changed([] {}));
+    EXPECT_FALSE(changed([&] { year->setValue(today.year()); }));
 }
 
 TEST_F(Dialogs, DatesStayWhileARowIsBeingTyped)
