@@ -12,6 +12,7 @@
 #include "core/session.h"
 #include "core/typedrows.h"
 #include "data/dm.h"
+#include "data/documentkinds.h"
 #include "ledger/booking.h"
 
 void CashReports::bind()
@@ -69,6 +70,12 @@ void CashReports::bind()
         };
         tblKasa[place].onChange += [this](const Field &) { deskChanged(); };
     }
+    for (const auto &[place, cards] : {std::pair{"@IKasa", &dataModule<TdtmDocType>().tblDocType},
+                                       std::pair{"@IBankAcc", &DM().BankAccT}}) // corrected while a report is typed
+        cards->on.afterPost += [this, place, cards] {
+            if (tblKasa.isEditing() && tblKP.isEmpty() && tblKasa[place].asInteger() == (*cards)["@I"].asInteger())
+                followCurrency((*cards)["@IWaluta"].asInteger());
+        };
     tblKasa["@IWaluta"].onChange += [this](const Field &) {
         tblKasa.NotifyWindow(CashCurrencyChanged);
         tblKP.NotifyWindow(CashCurrencyChanged);
@@ -140,6 +147,11 @@ void CashReports::begin()
     tblKasa.NotifyWindow(CashDatesChanged);
 }
 
+void CashReports::followCurrency(int ofDesk)
+{
+    tblKasa["@IWaluta"] = ofDesk > 0 ? ofDesk : DM().ZlotyId();
+}
+
 /// Currency, series and place come from the desk or account.
 void CashReports::deskChanged()
 {
@@ -152,7 +164,7 @@ void CashReports::deskChanged()
         tblKasa["@IWaluta"].clear();
     } else {
         const auto &[currency, perUser, pattern] = found.front();
-        tblKasa["@IWaluta"] = currency > 0 ? currency : DM().ZlotyId();
+        followCurrency(currency);
         tblKasa["DivideIntoUsers"] = perUser;
         tblKasa["@Uklad"] = pattern;
         if (desk > 0 && tblKasa["Miejscowosc"].isNull())

@@ -16,6 +16,7 @@ public:
 
 private:
     void begin();
+    void followCurrency(int ofDesk); ///< or account
     void deskChanged();
     void check();
     void number();

@@ -5,6 +5,8 @@
 #include "core/program.h"
 #include "core/settings.h"
 #include "data/closingdates.h"
+#include "data/dm.h"
+#include "data/documentkinds.h"
 #include "data/typednow.h"
 #include "data/vatmodes.h"
 #include "engine/newdetails.h"
@@ -1162,6 +1164,38 @@ TEST_F(CashTest, BooksOfEarlierVersionsAreCompletedOnce)
               "8 3\n8 0");
     EXPECT_EQ(stored(R"(SELECT "Saldo","Stan","KpOd","@IWaluta" FROM firm."KASA")"), "70 70 KP 3 1");
     EXPECT_EQ(ItemsWithoutPayments(), "");
+}
+
+/// Its user goes from the report to the card and back.
+TEST_F(CashTest, AReportTakesTheCurrencyOfItsCorrectedDesk)
+{
+    storeUncounted(
+        R"(INSERT INTO bin."BANKACC"("@I","@IFirma","Nazwa","Uklad","@IWaluta") VALUES(7,1,'Bank','B/#',1))");
+    DM().FirmT.EnsureOpen();
+    for (const bool ofBank : {false, true}) {
+        SCOPED_TRACE(ofBank);
+        QzTable &cards = ofBank ? DM().BankAccT : dataModule<TdtmDocType>().tblDocType;
+        cash.NewIsOfBank = ofBank;
+        cash.tblKasa.append();
+        cards.EnsureOpen();
+        ASSERT_TRUE(cards.locate("@I", {cash.tblKasa[ofBank ? "@IBankAcc" : "@IKasa"].value()}));
+        const auto correct = [&cards](int currency) {
+            cards.edit();
+            cards["@IWaluta"] = currency;
+            cards.post();
+        };
+        correct(euro);
+        EXPECT_EQ(cash.tblKasa["@IWaluta"].asInteger(), euro);
+        cash.tblKasa.cancel();
+        if (ofBank)
+            continue;
+        item({.report = report(1, 31), .rate = 4, .payments = {{.amount = 10}}});
+        cash.tblKP.refresh();
+        cash.tblKasa.edit();
+        correct(zloty);
+        EXPECT_EQ(cash.tblKasa["@IWaluta"].asInteger(), euro) << "it has items";
+        cash.tblKasa.cancel();
+    }
 }
 
 /// 1,230 zł aren't 1,230 euros, and are there again when the desk has zł again.
