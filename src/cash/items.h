@@ -26,6 +26,7 @@ private:
     void bindFields();
     void begin();
     void check();
+    Payments paidNow() const; ///< by the current one
     void warnOfBadDebts();
     void warnOfFarmersVat() const;
 
@@ -38,6 +39,7 @@ private:
     TypedContractor m_contractor{m_cash};
     EmptyDesks m_desks{m_cash};
     TNr m_numbers;
+    Payments m_differencesBefore; ///< the edit of a stored one: what it pays, as far as these are booked
 };
 
 /// Of the last item typed into that bank report: the next one starts with it, as all are on one statement.

@@ -105,6 +105,13 @@ void EntryDetails::beginFollowing(int entry, const Row &row)
     m_following.begin(paid, termsOf(document, row, sumToPay(paid, document.currency).foreign));
 }
 
+Payments EntryDetails::paidByHandBefore() const
+{
+    Payments paid = m_before.payments;
+    std::erase_if(paid, &Payment::isBooked);
+    return paid;
+}
+
 void EntryDetails::refusePaidMeanwhile() const
 {
     if (!m_isBooked)

@@ -25,6 +25,7 @@ public:
 
     // --- An edit of the current one
     void beginEdit(); ///< notes what is there
+    Payments paidByHandBefore() const; ///< it. Others are changed elsewhere, and asked about there.
     void refusePaidMeanwhile() const; ///< by somebody else, when that relies on what is typed anew
     void settleTyped(); ///< before it is written: they follow what was typed
 

@@ -1,5 +1,5 @@
 // An internal document has the exchange differences of January. It doesn't follow what is corrected afterwards, so
-// whoever does that is asked first: once, however he does it.
+// whoever does that is asked first: once, however he does it. Who corrects something else is asked nothing.
 
 #include "cash/bookable.h"
 #include "cash/cashfixture.h"
@@ -66,8 +66,14 @@ struct BookedDifferences : CashTest {
     {
         return stored(R"(SELECT "@I","@IDoc","@IKP","@IKomp","ToPay","Paid","Kurs","Data","RoznicaKurs"
                          FROM firm."PLATNOSC" ORDER BY "@I")")
-            + stored(R"(SELECT "@I","Kurs","Data wpisu" FROM firm."KSIEGA" ORDER BY "@I")")
-            + stored(R"(SELECT "@I","Kurs","Data" FROM firm."KP" ORDER BY "@I")");
+            + stored(R"(SELECT "@I","Kurs","Data wpisu","Nr dowodu" FROM firm."KSIEGA" ORDER BY "@I")")
+            + stored(R"(SELECT "@I","Kurs","Data","Opis2" FROM firm."KP" ORDER BY "@I")");
+    }
+    void giveUp()
+    {
+        for (QzTable *table : {&entries, &cash.tblKP})
+            if (table->isEditing())
+                table->cancel();
     }
 
     int inReport, byHand, partly, setOff, inZloty; ///< payments
@@ -95,7 +101,17 @@ const Change changes[]{
          t.cash.tblKP["Data"] = t.day(17);
          t.cash.tblKP.post();
      }},
-    {"it is taken off its cash item", 1, [](BookedDifferences &t) { t.cash.tblKPPoz.remove(); }},
+    {"another text of its cash item", 0,
+     [](BookedDifferences &t) {
+         t.cash.tblKP.edit();
+         t.cash.tblKP["Opis2"] = "zapłata";
+         t.cash.tblKP.post();
+     }},
+    {"it is taken off its cash item", 1,
+     [](BookedDifferences &t) {
+         EXPECT_THROW(t.cash.tblKPPoz.remove(), AbortError); // it was released in its own way
+         t.cash.tblKP.post();
+     }},
     {"its cash item goes", 1, [](BookedDifferences &t) { t.cash.tblKP.remove(); }},
     {"its report goes", 1, [](BookedDifferences &t) { t.cash.tblKasa.remove(); }},
     {"the rate of its invoice", 1,
@@ -104,7 +120,13 @@ const Change changes[]{
          t.entries["Kurs"] = 4.1_zl;
          t.entries.post();
      }},
-    {"the amount of its invoice", 1,
+    {"the number of its invoice", 0,
+     [](BookedDifferences &t) {
+         t.edit(t.byHand);
+         t.entries["Nr dowodu"] = "FV 2/A";
+         t.entries.post();
+     }},
+    {"the amount of its invoice", 0,
      [](BookedDifferences &t) {
          t.show(t.byHand);
          t.positions.edit();
@@ -122,6 +144,16 @@ const Change changes[]{
          t.show(t.byHand);
          t.payments.tblPlatnosc.edit();
          t.payments.tblPlatnosc["Kurs"] = 4.5_zl;
+         t.payments.tblPlatnosc.post();
+         t.entries.post();
+     }},
+    {"the rest of its invoice is paid in the invoice", 0,
+     [](BookedDifferences &t) {
+         t.show(t.partly);
+         ASSERT_TRUE(t.payments.tblPlatnosc.locate("Paid", {QVariant()}));
+         t.payments.tblPlatnosc.edit();
+         t.payments.tblPlatnosc["PaidWaluta"] = 60;
+         t.payments.tblPlatnosc["Data"] = QDate(2013, 3, 1);
          t.payments.tblPlatnosc.post();
          t.entries.post();
      }},
@@ -193,6 +225,7 @@ TEST(ABookedDifference, IsAskedAboutOnceBeforeItsPaymentChanges)
         const AskedUser user(Answer::No);
         EXPECT_THROW(make(books), AbortError);
         EXPECT_EQ(user.count, 1);
+        books.giveUp();
         EXPECT_EQ(books.books(), before);
     }
 }
