@@ -48,7 +48,7 @@ TEST_F(OldPayments, SettleTheirEntriesOnceAfterTheConversion)
     EXPECT_EQ(openBooks(), old) << "an earlier version did it";
 }
 
-/// A server refuses it later, with all that was written before.
+/// A server refuses it later, with all that was written before: here an amount that it can't reckon.
 TEST_F(OldPayments, SettleTheirEntriesBesideOneThatRefuses)
 {
     if (!areTestsOnServer())
@@ -62,8 +62,9 @@ TEST_F(OldPayments, SettleTheirEntriesBesideOneThatRefuses)
     entries.close();
     storeUncounted(R"(UPDATE firm."KSIEGA" SET "Do zaplaty"=NULL)");
     ServerConnection(ServerAddress::of(database().root()), serverLogon())
-        .execute(QString(R"(ALTER TABLE %1."KSIEGA" ADD CHECK("@I"<>1 OR "Do zaplaty" IS NULL))")
-                     .arg(serverSchemaOf(database().firmFolder())));
+        .execute(
+            QString(R"(ALTER TABLE %1."KSIEGA" ADD CHECK("@I"<>1 OR "Do zaplaty" IS NULL OR 2147483647+"@I"::int>0))")
+                .arg(serverSchemaOf(database().firmFolder())));
     entries.EnsureOpen();
     EXPECT_EQ(stored(R"(SELECT "Do zaplaty" FROM firm."KSIEGA" ORDER BY "@I")"), "-\n-61.5");
     EXPECT_EQ(user.take(), "");
