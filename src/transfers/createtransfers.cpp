@@ -59,6 +59,17 @@ void tellOfMissingAccount(const QString &account, const QString &transfer, const
         WarningMsg("Przelew " + transfer + " nie ma numeru rachunku odbiorcy. " + way);
 }
 
+/// For `IN`: the period itself, and the months of a quarter or the quarter of a month.
+QString periodsAlike(const TPrzelPitRec &tax)
+{
+    const int number = tax.period.toInt();
+    const auto named = [](char type, int of) { return QString("'%1%2'").arg(QChar(type)).arg(of, 2, 10, QChar('0')); };
+    if (tax.periodType == "M")
+        return '(' + named('M', number) + ',' + named('K', (number + 2) / 3) + ')';
+    return '(' + named('K', number) + ',' + named('M', 3 * number - 2) + ',' + named('M', 3 * number - 1) + ','
+        + named('M', 3 * number) + ')';
+}
+
 } // namespace
 
 int CreateTaxTransfer(const TPrzelPitRec &tax, TaxOfPayer kind, int firm)
@@ -66,15 +77,18 @@ int CreateTaxTransfer(const TPrzelPitRec &tax, TaxOfPayer kind, int firm)
     TransferOrders orders(firm);
     const QString nip = DigitsOnly(tax.nip);
     // Quarters of VAT-7D were "D" once, which is a period of ten days.
-    QString same = R"(("Rodzaj"=1 AND "NIP płatnika"=?1 AND "Rok"=?2 AND "Nr okresu"=?3
+    QString same =
+        R"(("Rodzaj"=1 AND coalesce("NIP płatnika","Identyfikator uzupełn.")=?1 AND "Rok"=?2 AND "Nr okresu"=?3
                        AND "Tytułem 1"=?4 AND ("Typ okresu"=?5 OR ("Typ okresu"='D' AND ?5='K'))))";
-    QVariantList values{nip, tax.year % 100, tax.period, tax.symbol, tax.periodType};
+    QVariantList values{nip.isEmpty() ? tax.pesel : nip, tax.year % 100, tax.period, tax.symbol, tax.periodType};
     if (tax.declaration.id != 0) { // its symbol or the payer's NIP may be others by now
         same += " OR " + quotedName(tax.declaration.column) + "=?6";
         values << tax.declaration.id;
-        if (tax.declaration.column == QLatin1String("@IPit5")) // of another form, until that was put right
-            same += R"( OR ("@IPit5"<>0 AND "NIP płatnika"=?1 AND "Rok"=?2 AND "Nr okresu"=?3 AND "Typ okresu"=?5
-                        AND "@IPit5" NOT IN (SELECT "@I" FROM bin."PIT5")))"; // rental has a form of its own
+        for (const auto &[column, table] : {std::pair{"@IPit5", "PIT5"}, {"@IPit28", "PIT28"}})
+            if (tax.declaration.column == column) // of another form or length, until that was put right
+                same += QString(R"( OR ("%1"<>0 AND coalesce("NIP płatnika","Identyfikator uzupełn.")=?1 AND "Rok"=?2
+                                    AND "Typ okresu"||"Nr okresu" IN %3 AND "%1" NOT IN (SELECT "@I" FROM bin."%2")))")
+                            .arg(column, table, periodsAlike(tax)); // rental has a form of its own
     }
     auto old = orders.earlier(same, values);
     const QString which =

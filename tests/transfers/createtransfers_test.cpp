@@ -109,12 +109,38 @@ TEST_F(CreateTransfers, AnOwnerPaysHisAdvanceInOneForm)
     EXPECT_THAT(stored(R"("Tytułem 1")"), ElementsAre("PIT-5", "PIT-5L")) << "one is of his rental";
 }
 
+/// Months whose place a quarter took, or the other way round: their declarations are gone.
+TEST_F(CreateTransfers, AnOwnerPaysAMonthOnceWhenHisPeriodsChange)
+{
+    for (const QString column : {"@IPit5", "@IPit28"}) {
+        int declaration = 0;
+        const auto pay = [&](const char *type, const char *period, bool isAsked = false) {
+            database().exec("DELETE FROM bin." + quotedName(column == "@IPit5" ? "PIT5" : "PIT28"));
+            TPrzelPitRec advance = tax("20.4.2012", "100");
+            advance.periodType = type;
+            advance.period = period;
+            advance.declaration = {column, ++declaration};
+            if (isAsked)
+                user.answer(Answer::Yes);
+            CreateTaxTransfer(advance, TaxOfPayer::Pit, 1);
+            return stored(R"("Typ okresu","Nr okresu")").join(',');
+        };
+        exec(R"(DELETE FROM firm."NPRZELEW")");
+        EXPECT_EQ(pay("M", "03"), "M 03");
+        EXPECT_EQ(pay("M", "04"), "M 03,M 04");
+        EXPECT_EQ(pay("K", "01", true), "M 04,K 01") << column;
+        EXPECT_EQ(pay("M", "02", true), "M 04,M 02") << column;
+    }
+}
+
 TEST_F(CreateTransfers, WhoHasNoNipIsKnownByHisPesel)
 {
     TPrzelPitRec advance = tax("20.4.2012", "1656");
     advance.nip.clear();
     advance.pesel = "80010112345";
     CreateTaxTransfer(advance, TaxOfPayer::Pit, 1);
+    user.answer(Answer::Yes);
+    CreateTaxTransfer(advance, TaxOfPayer::Pit, 1); // in place of the first
     EXPECT_THAT(stored(R"("NIP płatnika","Typ identyfikatora","Identyfikator uzupełn.")"),
                 ElementsAre(" P 80010112345"));
 }
