@@ -67,6 +67,7 @@ TdtmPIT::TdtmPIT() : DataModule("dtmPIT")
         items->setIndexFieldNames("Rok;Miesiac;@IFirma");
         bindItems(*items, items == &tblPozPit5 ? tblPit5 : tblPIT28);
     }
+    tblPit5["P_podatek"].displayFormat = ",0.00"; // it is reckoned finer
     tblPit5.on.calcFields += [this] { calculatePit5Fields(); };
     tblPIT28.on.calcFields += [this] { calculatePit28Fields(); };
     tblPIT28.on.beforePost += [this] { checkForeignAmounts(); };
