@@ -64,3 +64,20 @@ class AbortError : public Error {
 public:
     AbortError() : Error(ErrorKind::Aborted, QStringLiteral("Operation aborted")) { }
 };
+
+/// Takes each of these steps, also when one before it fails; then throws the first error.
+template <class... Steps> void doAll(const Steps &...steps)
+{
+    std::exception_ptr first;
+    const auto take = [&first](const auto &step) {
+        try {
+            step();
+        } catch (const Error &) {
+            if (!first)
+                first = std::current_exception();
+        }
+    };
+    (take(steps), ...);
+    if (first)
+        std::rethrow_exception(first);
+}

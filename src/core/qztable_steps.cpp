@@ -204,12 +204,19 @@ void QzTable::doAfterCancel()
         numbering.warning->clear();
     const bool totalsChanged = m_q->detailsChanged;
     m_q->forgetRow();
-    if (totalsChanged)
-        refresh();
-    if (m_silent)
-        return;
-    Table::doAfterCancel();
-    NotifyWindow(TableMessage::AfterCancel);
+    doAll(
+        [&] {
+            if (totalsChanged)
+                refresh();
+        },
+        [&] {
+            if (!m_silent)
+                Table::doAfterCancel();
+        },
+        [&] {
+            if (!m_silent)
+                NotifyWindow(TableMessage::AfterCancel);
+        });
 }
 
 // --- Delete

@@ -400,10 +400,13 @@ void Dataset::cancel()
     if (inserting)
         doBeforeScroll();
     endEdit();
-    moveAfterEdit(inserting && !m_d->before.isNull() ? rowOf(m_d->before) : -1);
-    doAfterCancel();
-    if (inserting)
-        doAfterScroll();
+    // It is over, also when nothing can be read just now: who shows the row has to hear it.
+    doAll([&] { moveAfterEdit(inserting && !m_d->before.isNull() ? rowOf(m_d->before) : -1); },
+          [&] { doAfterCancel(); },
+          [&] {
+              if (inserting)
+                  doAfterScroll();
+          });
 }
 
 void Dataset::remove()
