@@ -4,7 +4,6 @@
 #include "contractors/kdm.h"
 #include "core/session.h"
 #include "data/dm.h"
-#include "print/windows/browsef.h"
 #include "templates/windows/mklobjf.h"
 #include "ui/dialogs/paneldialog.h"
 #include "ui/windows/tlform.h"
@@ -27,15 +26,14 @@ QMenu *submenu(const QWidget &parent, const QString &title)
 /// The page that the preview shows; closes it.
 QString previewed(const QString &pictureName)
 {
-    for (QWidget *top : QApplication::topLevelWidgets())
-        if (qobject_cast<TBrowseF *>(top) && top->isVisible()) {
-            picture(*top, pictureName);
-            QDirIterator pages(session().tempFolder, {"_wl*.htm"}, QDir::Files, QDirIterator::Subdirectories);
-            const QString page = decodeWin1250(readFile(pages.next()));
-            top->close();
-            return page;
-        }
-    return {};
+    TBrowseF *shown = preview();
+    if (!shown)
+        return {};
+    picture(*shown, pictureName);
+    QDirIterator pages(session().tempFolder, {"_wl*.htm"}, QDir::Files, QDirIterator::Subdirectories);
+    const QString page = decodeWin1250(readFile(pages.next()));
+    shown->close();
+    return page;
 }
 
 } // namespace

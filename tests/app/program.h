@@ -9,6 +9,7 @@
 #include "core/session.h"
 #include "core/sharedfiles.h"
 #include "database/databasefolder.h"
+#include "print/windows/browsef.h"
 #include "support/scripted_messages.h"
 #include "support/server.h"
 #include "support/windows.h"
@@ -16,6 +17,15 @@
 #include "ui/windows/tlform.h"
 #include <QMenu>
 #include <QTemporaryDir>
+
+/// The printout that is shown, if any.
+inline TBrowseF *preview()
+{
+    for (QWidget *window : QApplication::topLevelWidgets())
+        if (auto *found = qobject_cast<TBrowseF *>(window); found && found->isVisible())
+            return found;
+    return nullptr;
+}
 
 /// The whole program, on a computer of its own. LIDVAR_ON_SERVER gives it an office's server, where ADMIN works.
 class Program : public testing::Test {

@@ -2,7 +2,6 @@
 
 #include "app/program.h"
 #include "contractors/kdm.h"
-#include "print/windows/browsef.h"
 #include "reports/windows/zestawf.h"
 #include "reports/windows/zestsql.h"
 #include "support/books.h"
@@ -29,13 +28,6 @@ struct StatementsInTheProgram : Program {
             contractors["LimitKredytu"] = Currency::fromGrosze(123457 * i);
             contractors.post();
         }
-    }
-    static TBrowseF *preview()
-    {
-        for (QWidget *window : QApplication::topLevelWidgets())
-            if (auto *found = qobject_cast<TBrowseF *>(window); found && found->isVisible())
-                return found;
-        return nullptr;
     }
 };
 
