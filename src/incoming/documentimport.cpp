@@ -423,7 +423,7 @@ private:
     Currency m_gross; ///< of the document that may be there already
     QList<int> m_entries;
     QList<int> m_setOff;
-}; // namespace
+};
 
 } // namespace
 

@@ -60,7 +60,7 @@ enum : int {
     CeidgRB = 278,
     VatZD = 281,
 };
-}
+} // namespace PrintKind
 
 /// "VAT-7 deklaracja dla podatku od towarów i usług", or "Nieznany typ dokumentu (0266)".
 QString PrintoutKindName(int kind);

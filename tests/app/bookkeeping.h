@@ -42,7 +42,7 @@ struct TypedDocument {
 };
 
 /// Agrees to everything but internal invoices.
-struct Bookkeeper : ScriptedMessages {
+struct AgreeingBookkeeper : ScriptedMessages {
     Answer confirm(const QString &text, Buttons set, Answer first) override
     {
         answer(text == "Wystawić fakturę wewnętrzną?" ? Answer::No : Answer::Yes);
@@ -317,6 +317,6 @@ protected:
             set(insurance, {{"Typ", type}, {"Rok", 2014}, {"MC", month.month() - 1}, {"Data", month.addDays(9)}});
         }
     }
-    Bookkeeper him;
+    AgreeingBookkeeper him;
     int euro = 0;
 };

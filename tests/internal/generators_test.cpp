@@ -234,7 +234,7 @@ TEST_F(FarmTest, WhoBreaksOffLeavesAllAsItWas)
 {
     for (int i = 0; i < 100; ++i)
         farm("RR " + QString::number(i), {2014, 3, 6}, 0, 35);
-    Impatient user(50);
+    ImpatientUser user(50);
     EXPECT_THROW(MakeFarmPurchases(month(2014, 3)), AbortError);
     EXPECT_EQ(user.seen.join('|'), "VAT RR w koszty: Tworzenie dowodu wewnętrznego . . .");
     EXPECT_EQ(stored(R"(SELECT count(*),count("@IDW_VatRR"),count("Data Vat") FROM firm."KSIEGA" AS "k"
@@ -708,7 +708,7 @@ TEST_F(DebtsTest, WhoBreaksOffCorrectsNothing)
         purchase("FZ " + QString::number(i), {2014, 1, 10}, {2014, 1, 10}, 13, 1000);
         asked(database().value(R"(SELECT max("@I") FROM firm."KSIEGA")").toInt(), 1230, {2014, 1, 24});
     }
-    Impatient user(50);
+    ImpatientUser user(50);
     EXPECT_THROW(CorrectCostsForBadDebts(month(2014, 2)), AbortError);
     EXPECT_EQ(user.seen.join('|'), "Złe długi - korekta kosztów: Sprawdzanie okresu od 01-02-2014 do 28-02-2014 . . .");
     EXPECT_EQ(stored(R"(SELECT (SELECT count(*) FROM firm."DOWWEW"),(SELECT count(*) FROM firm."DWPOZ"))"), "0 0");

@@ -148,7 +148,7 @@ TEST(ListPages, AddUpWhatTheyWrite)
     EXPECT_EQ(all.count("no "), 1200);
     EXPECT_TRUE(all.contains("sum 720600"));
 
-    const Impatient user;
+    const ImpatientUser user;
     Printout broken(405);
     EXPECT_THROW(addList(broken, "Numbers", {{"Number", 1}}, {}, 1200, write), AbortError);
 }

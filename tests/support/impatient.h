@@ -4,10 +4,10 @@
 #include <QStringList>
 
 /// Who breaks off whatever he may, once so many percent are done.
-class Impatient : public ProgressView {
+class ImpatientUser : public ProgressView {
 public:
-    explicit Impatient(int percent = 0) : m_enough(percent), m_before(setProgressView(this)) { }
-    ~Impatient() override { setProgressView(m_before); }
+    explicit ImpatientUser(int percent = 0) : m_enough(percent), m_before(setProgressView(this)) { }
+    ~ImpatientUser() override { setProgressView(m_before); }
 
     void begin(int, bool dialog, const QString &caption, const QString &message, bool mayBreak) override
     {

@@ -211,7 +211,7 @@ TEST_F(Documents, ABrokenLoopPrintsNothing)
 {
     database().exec(R"(WITH RECURSIVE n(i) AS (SELECT 1 UNION ALL SELECT i+1 FROM n WHERE i<3000) INSERT INTO )"
                     + contractors({}).SqlName() + R"(("@I","Skrot") SELECT i,i FROM n)");
-    const Impatient impatient;
+    const ImpatientUser impatient;
     EXPECT_EQ(errorOf([&] { print("#LOOP Kontrahenci##ENDLOOP#"); }),
               "Przygotowywanie wydruku przerwane przez użytkownika");
 }

@@ -8,4 +8,4 @@ void RegisterFixedAssetTemplates();
 
 namespace AssetForm {
 enum : int { OT = 202, LT = 203, PT = 205, KS = 206, WT = 207 };
-}
+} // namespace AssetForm

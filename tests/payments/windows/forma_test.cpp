@@ -13,9 +13,9 @@
 
 // The payment forms, used by keyboard as a bookkeeper does.
 
-class PaymentForms : public testing::Test {
+class PaymentFormsWindow : public testing::Test {
 protected:
-    PaymentForms()
+    PaymentFormsWindow()
     {
         forms.EnsureOpen();
         ::database().exec(R"(DELETE FROM bin."FORMA" WHERE "Forma"='Kompensata')"); // older books have it last
@@ -30,7 +30,7 @@ protected:
         forms.first();
         showAndActivate(window);
     }
-    ~PaymentForms() override { closeAnyway(); }
+    ~PaymentFormsWindow() override { closeAnyway(); }
     void closeAnyway()
     {
         if (forms.isEditing())
@@ -47,7 +47,7 @@ protected:
     TfrmForma window;
 };
 
-TEST_F(PaymentForms, ANewOneIsTypedAndStored)
+TEST_F(PaymentFormsWindow, ANewOneIsTypedAndStored)
 {
     picture(window, "forma-list");
     press(Qt::Key_Insert);
@@ -63,7 +63,7 @@ TEST_F(PaymentForms, ANewOneIsTypedAndStored)
     EXPECT_EQ(window.LGrid->currentIndex().row(), 4);
 }
 
-TEST_F(PaymentForms, EnterAloneLeadsThroughAnEntry)
+TEST_F(PaymentFormsWindow, EnterAloneLeadsThroughAnEntry)
 {
     press(Qt::Key_F7);
     for (const char *text : {"Czek", "Zapłacono czekiem"}) {
@@ -81,7 +81,7 @@ static bool isWhollySeen(const QWidget &control)
     return control.visibleRegion().boundingRect() == control.rect();
 }
 
-TEST_F(PaymentForms, AnEntryIsSeenAlsoOnASmallScreen)
+TEST_F(PaymentFormsWindow, AnEntryIsSeenAlsoOnASmallScreen)
 {
     window.close();
     window.StartPage = window.Pozycja;
@@ -98,7 +98,7 @@ TEST_F(PaymentForms, AnEntryIsSeenAlsoOnASmallScreen)
     EXPECT_TRUE(isWhollySeen(*last) && isWhollySeen(*window.OKBtn)) << "it scrolls to where one types";
 }
 
-TEST_F(PaymentForms, EnterLooksAtARowAndF6EditsIt)
+TEST_F(PaymentFormsWindow, EnterLooksAtARowAndF6EditsIt)
 {
     press(Qt::Key_Down);
     press(Qt::Key_Return);
@@ -126,7 +126,7 @@ TEST_F(PaymentForms, EnterLooksAtARowAndF6EditsIt)
     EXPECT_TRUE(window.LGrid->hasFocus());
 }
 
-TEST_F(PaymentForms, ADialogGivesTheFocusBackWhereItWas)
+TEST_F(PaymentFormsWindow, ADialogGivesTheFocusBackWhereItWas)
 {
     press(Qt::Key_Return);
     press(Qt::Key_Tab);
@@ -136,7 +136,7 @@ TEST_F(PaymentForms, ADialogGivesTheFocusBackWhereItWas)
     EXPECT_EQ(focused(), second);
 }
 
-TEST_F(PaymentForms, CancellingAsksAndBringsBackTheRow)
+TEST_F(PaymentFormsWindow, CancellingAsksAndBringsBackTheRow)
 {
     press(Qt::Key_F6);
     type("x");
@@ -153,7 +153,7 @@ TEST_F(PaymentForms, CancellingAsksAndBringsBackTheRow)
     EXPECT_EQ(names().value(0), "Gotówka");
 }
 
-TEST_F(PaymentForms, ClosingKeepsWhatCannotBeStored)
+TEST_F(PaymentFormsWindow, ClosingKeepsWhatCannotBeStored)
 {
     forms["Forma"].required = true;
     press(Qt::Key_Insert);
@@ -171,7 +171,7 @@ TEST_F(PaymentForms, ClosingKeepsWhatCannotBeStored)
     EXPECT_EQ(names().last(), "Czek");
 }
 
-TEST_F(PaymentForms, DeletingAsks)
+TEST_F(PaymentFormsWindow, DeletingAsks)
 {
     forms.locate("Forma", {"Karta"});
     user.answer(Answer::No);
@@ -184,7 +184,7 @@ TEST_F(PaymentForms, DeletingAsks)
     EXPECT_EQ(forms.recordCount(), 3);
 }
 
-TEST_F(PaymentForms, ALetterSearches)
+TEST_F(PaymentFormsWindow, ALetterSearches)
 {
     inDialog<TFindRecDlg>([](TFindRecDlg &dialog) {
         picture(dialog, "find");
@@ -205,7 +205,7 @@ TEST_F(PaymentForms, ALetterSearches)
     EXPECT_EQ(forms["Forma"].asString(), "Kompensata");
 }
 
-TEST_F(PaymentForms, HighlightedRowsCanStandAlone)
+TEST_F(PaymentFormsWindow, HighlightedRowsCanStandAlone)
 {
     press(Qt::Key_Down, Qt::ShiftModifier); // highlights the row that it leaves
     press(Qt::Key_Down);
@@ -219,7 +219,7 @@ TEST_F(PaymentForms, HighlightedRowsCanStandAlone)
     EXPECT_EQ(window.windowTitle(), "FORMY PŁATNOŚCI");
 }
 
-TEST_F(PaymentForms, ARowIsChosen)
+TEST_F(PaymentFormsWindow, ARowIsChosen)
 {
     const struct {
         Qt::Key key;
@@ -239,7 +239,7 @@ TEST_F(PaymentForms, ARowIsChosen)
     }
 }
 
-TEST_F(PaymentForms, PasteMakesACopy)
+TEST_F(PaymentFormsWindow, PasteMakesACopy)
 {
     press(Qt::Key_Insert, Qt::ControlModifier);
     press(Qt::Key_Insert, Qt::ShiftModifier);
@@ -247,7 +247,7 @@ TEST_F(PaymentForms, PasteMakesACopy)
     EXPECT_EQ(names(), QStringList({"Gotówka", "Przelew", "Karta", "Kompensata", "Gotówka"}));
 }
 
-TEST_F(PaymentForms, AReopenedWindowBeginsInItsList)
+TEST_F(PaymentFormsWindow, AReopenedWindowBeginsInItsList)
 {
     window.Navigator->setFocus(); // as after a click on one of its buttons
     window.close();

@@ -119,7 +119,7 @@ TEST_F(PrintedBooks, HaveTheMonthsThatWereReadWhenTheyAreBrokenOff)
 {
     storeUncounted(R"(WITH RECURSIVE n(i) AS (SELECT 10000 UNION ALL SELECT i+1 FROM n WHERE i<30000)
                       INSERT INTO firm."KSIEGA"("@I","Data wpisu") SELECT i,'2024-12-31' FROM n)");
-    const Impatient user;
+    const ImpatientUser user;
     const QDate end(2024, 12, 31);
     const Printout year = makeBook(Book::Ledger, {{2024, 1, 1}, end, true}, {});
     EXPECT_GT(year.documents().size(), 1u);

@@ -245,7 +245,7 @@ TEST_F(Summaries, OfRevenueAndExpenseFillASheetWithEachFile)
 /// What was read stands there with its sums, and the title tells how far it goes.
 TEST_F(Summaries, BrokenOffPrintWhatWasRead)
 {
-    const Impatient user;
+    const ImpatientUser user;
     storeUncounted(R"(DELETE FROM firm."KSIEGPOZ")");
     storeUncounted(R"(DELETE FROM firm."KSIEGA")");
     storeUncounted(R"(WITH RECURSIVE n(i) AS (SELECT 0 UNION ALL SELECT i+1 FROM n WHERE i<36599)

@@ -64,7 +64,7 @@ TEST(GridList, PrintsTheRowsAsTheyShow)
     PrintGridList(window);
     const QByteArrayList whole = std::exchange(shown.pages, {});
     {
-        const Impatient user;
+        const ImpatientUser user;
         ShowGridList(window, {.title = {"BANKI"}});
     }
     setPrintoutViewer(before);
