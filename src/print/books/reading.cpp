@@ -39,12 +39,18 @@ QString tableName(const char *table)
 // What every book shows of an entry. A contractor whose full name nobody has typed yet goes by the short one.
 const QString entryColumns = R"(k."@I", k."Rodzaj", k."Nr dowodu", z."Zdarzenie", k."Zdarzenie2",
     coalesce(nullif(a."Dane",''), nullif(o."Dane",''), o."Skrot"), )";
-constexpr int entryColumnCount = 6;
 // … and the VAT registers beside it.
 const QString registerColumns = entryColumns + R"(o."Skrot", o."Nip", k."Data wystawienia", k."Data otrzymania",
     k."Data otrzym./sprzed.", k."Data sprzedazy", k."Paragon_fiskalny", )";
-constexpr int registerColumnCount = entryColumnCount + 7;
 const QString registerRows = R"( FROM firm."KSIEGVAT" v JOIN firm."KSIEGA" k ON k."@I"=v."@IKsiega")";
+
+/// Where these stand in a row, then what the books without VAT add, and what the registers add up.
+struct Column {
+    enum { Id, Kind, Document, Event, OwnText, Contractor, Others };
+    enum { EntryDay = Others, Lp, Remarks };
+    enum { ShortName = Others, Nip, Issued, Received, ReceivedOrSold, Sold, Receipt, VatDay };
+    enum { VatKind = VatDay + 1, Rate, Purpose, Net, Vat, Gross, Debt, Branch, Eu, EuService, GoodsImport, Service28b };
+};
 
 QString entryJoins()
 {
@@ -56,29 +62,28 @@ QString entryJoins()
 BookEntry entryAt(const Statement &row)
 {
     BookEntry entry;
-    entry.id = int(row.integer(0));
-    entry.kind = EntryKind(row.integer(1) & 127);
-    entry.document = textAt(row, 2);
-    entry.event = textAt(row, 3);
-    entry.ownText = textAt(row, 4);
-    entry.contractor = textAt(row, 5);
+    entry.id = int(row.integer(Column::Id));
+    entry.kind = EntryKind(row.integer(Column::Kind) & 127);
+    entry.document = textAt(row, Column::Document);
+    entry.event = textAt(row, Column::Event);
+    entry.ownText = textAt(row, Column::OwnText);
+    entry.contractor = textAt(row, Column::Contractor);
     return entry;
 }
 
 BookEntry registerEntryAt(const Statement &row, bool shortForm)
 {
     BookEntry entry = entryAt(row);
-    const int first = entryColumnCount;
     if (shortForm) {
         entry.event = entry.ownText = QString();
-        entry.contractor = textAt(row, first);
+        entry.contractor = textAt(row, Column::ShortName);
     }
-    entry.nip = textAt(row, first + 1);
-    entry.issued = dateAt(row, first + 2);
-    entry.received = dateAt(row, first + 3);
-    entry.receivedOrSold = dateAt(row, first + 4);
-    entry.sold = dateAt(row, first + 5);
-    entry.receipt = row.integer(first + 6);
+    entry.nip = textAt(row, Column::Nip);
+    entry.issued = dateAt(row, Column::Issued);
+    entry.received = dateAt(row, Column::Received);
+    entry.receivedOrSold = dateAt(row, Column::ReceivedOrSold);
+    entry.sold = dateAt(row, Column::Sold);
+    entry.receipt = row.integer(Column::Receipt);
     return entry;
 }
 
@@ -93,9 +98,9 @@ std::vector<BookEntry> readNumbered(QDate from, QDate to)
     std::vector<BookEntry> entries;
     while (rows.step()) {
         BookEntry &entry = entries.emplace_back(entryAt(rows));
-        entry.date = dateAt(rows, entryColumnCount);
-        entry.lp = int(rows.integer(entryColumnCount + 1));
-        entry.remarks = textAt(rows, entryColumnCount + 2);
+        entry.date = dateAt(rows, Column::EntryDay);
+        entry.lp = int(rows.integer(Column::Lp));
+        entry.remarks = textAt(rows, Column::Remarks);
     }
     return entries;
 }
@@ -204,8 +209,8 @@ template <class Add> std::vector<BookEntry> readEntries(Statement &rows, bool sh
 {
     std::vector<BookEntry> entries;
     while (rows.step()) {
-        const int id = int(rows.integer(0));
-        const QDate date = dateAt(rows, registerColumnCount);
+        const int id = int(rows.integer(Column::Id));
+        const QDate date = dateAt(rows, Column::VatDay);
         if (entries.empty() || entries.back().id != id || (oneDay && entries.back().date != date)) {
             entries.push_back(registerEntryAt(rows, shortForm));
             entries.back().date = date;
@@ -241,22 +246,24 @@ std::vector<BookEntry> readVatRows(Book book, QDate from, QDate to, const Regist
         shares.emplace(first, last);
 
     auto entries = readEntries(rows, options.shortForm, !options.laterPeriods, [&](BookEntry &entry) {
-        const auto number = [&rows](int column) { return int(rows.integer(registerColumnCount + column)); };
-        const auto amount = [&rows](int column) { return amountAt(rows, registerColumnCount + column); };
-        entry.badDebt = number(7) != 0;
+        const auto number = [&rows](int column) { return int(rows.integer(column)); };
+        const auto amount = [&rows](int column) { return amountAt(rows, column); };
+        entry.badDebt = number(Column::Debt) != 0;
         PrintedVatRow row{.entry = entry.kind,
-                          .kind = number(1),
-                          .rate = vatRateOf(number(2)),
-                          .purpose = number(3),
-                          .net = amount(4),
-                          .vat = amount(5),
-                          .gross = amount(6),
-                          .euService = number(10) != 0,
-                          .goodsImport = number(11) != 0,
-                          .service28b = number(12) != 0,
+                          .kind = number(Column::VatKind),
+                          .rate = vatRateOf(number(Column::Rate)),
+                          .purpose = number(Column::Purpose),
+                          .net = amount(Column::Net),
+                          .vat = amount(Column::Vat),
+                          .gross = amount(Column::Gross),
+                          .euService = number(Column::EuService) != 0,
+                          .goodsImport = number(Column::GoodsImport) != 0,
+                          .service28b = number(Column::Service28b) != 0,
                           .carPurpose = besideCars.value(entry.id)};
         if (shares)
-            row = partOf(row, shares->of({entry.id, number(2), number(3), number(8), number(9)}),
+            row = partOf(row,
+                         shares->of({entry.id, number(Column::Rate), number(Column::Purpose), number(Column::Branch),
+                                     number(Column::Eu)}),
                          book == Book::GoodsPurchaseRates);
         if (isSalesRegister(book))
             addToSales(entry.sums, row, book == Book::TaxiVat);
