@@ -136,26 +136,24 @@ void TdtmFirms::emptyFirm()
             closed << &table;
         }
     });
-    {
-        const auto reopen = [&] {
-            if (isCurrent)
-                openFirm(folder);
-            for (QzTable *table : closed)
-                table->EnsureOpen();
-        };
-        try {
-            if (isCurrent)
-                openFirm({});
-            releaseFirmFolder(database(), folder);
-            MovedFolder old(folder, deletedFolder(number));
-            MakeFirmFiles(number);
-            old.keepAway();
-        } catch (...) {
-            reopen();
-            throw;
-        }
+    const auto reopen = [&] {
+        if (isCurrent)
+            openFirm(folder);
+        for (QzTable *table : closed)
+            table->EnsureOpen();
+    };
+    try {
+        if (isCurrent)
+            openFirm({});
+        releaseFirmFolder(database(), folder);
+        MovedFolder old(folder, deletedFolder(number));
+        MakeFirmFiles(number);
+        old.keepAway();
+    } catch (...) {
         reopen();
+        throw;
     }
+    reopen();
     UseCountChanges gone;
     gone.add(uses, -1);
     gone.applyAll(database());

@@ -28,7 +28,7 @@ QStringList restoreFirms(Database &saved, const QStringList &firmFolders)
     QStringList names;
     for (const QString &folder : firmFolders) {
         const int number = firmOfFolder(folder);
-        if (firm.locate("@I", {number}))
+        if (firm.locateKnown("@I", {number}))
             continue;
         const bool readable = isServerPlace(saved.root()) || isFolderSound(folder);
         firm.setNextKey(number);

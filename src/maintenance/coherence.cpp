@@ -230,6 +230,7 @@ const QList<CoherenceCheck> &coherenceChecks()
 {
     const QString wrong = "Liczba niezgodnych pozycji: ";
     const QString lost = "Liczba zagubionych pozycji: ";
+    const QString mendingLost = "Naprawianie zagubionych płatności";
     static const QList<CoherenceCheck> checks{
         {"NiezgodnyVAT",
          "Rozliczenie VAT niezgodne z dokumentem",
@@ -248,7 +249,7 @@ const QList<CoherenceCheck> &coherenceChecks()
          "dopisz ją w księdze. Dokumenty bez żadnej pozycji zostaną takie, jakie są.\r\n\r\nKontynuować?"},
         {"NiezgodnePlatnosci", "Płatności niezgodne z dokumentem", wrong, wrongPayments, reckonAnew, {}, {}},
         {"LostPozycje", "Pozycje bez swojego dokumentu", lost, strayPositions, {}, {}, {}},
-        {"LostPlatnosci", "Zagubione płatności", lost, lostPayments, mendLostPayment, {}, {}},
+        {"LostPlatnosci", "Zagubione płatności", lost, lostPayments, mendLostPayment, {}, {}, false, mendingLost},
         {"LostPowiazania",
          "Powiązania z brakującymi pozycjami",
          "Liczba powiązań: ",
@@ -302,8 +303,7 @@ bool CoherenceCheck::repair(const std::function<void(const QString &row)> &note)
             note(inWords(row));
         return true;
     }
-    Progress progress(5, int(rows.size()), "Naprawianie",
-                      name == "LostPlatnosci" ? "Naprawianie zagubionych płatności" : "Naprawianie: " + caption);
+    Progress progress(5, int(rows.size()), "Naprawianie", mending.isEmpty() ? "Naprawianie: " + caption : mending);
     for (const QVariantList &row : rows) {
         if (progress.broken())
             return false;

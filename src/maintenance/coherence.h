@@ -17,6 +17,7 @@ struct CoherenceCheck {
     std::function<void()> mendAll; ///< neither set: only the user knows whether a row is right
     QString question; ///< asked before it is mended, where that could hide a loss
     bool isDoubt = false; ///< its rows are unusual and may be right: no error of the books
+    QString mending{}; ///< shown meanwhile; "" for "Naprawianie: " and the caption
 
     bool isMendable() const { return mend || mendAll; }
     int count() const;
