@@ -52,8 +52,8 @@ public:
     /// in SQL `next_key('firm','KSIEGA')`. Uses that other rows count are written by `QzTable`: changing a counted
     /// reference here, or deleting rows that have one, is an error outside of `UsesCountedByHand`.
     int exec(const QString &sql, const QVariantList &values = {});
-    /// The same for a write that surely changes rows and isn't refused, and whose count nobody needs: on a server it
-    /// costs no wait. Is it refused all the same, what is asked next throws that, and all of the transaction may go.
+    /// The same for a write that can hardly fail and whose count nobody needs: on a server it costs no wait. If it does
+    /// fail, the next statement throws the error, and the whole transaction may be lost.
     void execLater(const QString &sql, const QVariantList &values = {});
     /// The rows of a SELECT, read to the end at once. Numbers come as int, qint64 or double, dates as ISO text.
     QList<QVariantList> select(const QString &sql, const QVariantList &values = {});

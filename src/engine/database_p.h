@@ -82,8 +82,8 @@ struct Database::Private {
     qint64 changeBeforeKey(const QString &schema, const QString &table);
 
     KeyAhead takeKeyAhead(const QString &schema, const QString &table);
-    /// Whether the running transaction knows that there are next to no keys above that one. If it will only know soon,
-    /// that is taken for granted, and made up for when it was wrong.
+    /// Whether that key is among the last ones of the table. While the server hasn't told yet the answer is yes, and
+    /// what followed from it is put right when it was wrong.
     bool isKnownAsLate(const QString &schema, const QString &table, qint64 key);
     void takeBlocks(Attached &file, const QHash<QString, int> &wanted, const QSet<QString> &ahead,
                     const QHash<QString, qint64> &first);

@@ -56,7 +56,7 @@ bool Table::findKey(const QVariantList &values)
 void Table::startRow()
 {
     Private &t = *m_t;
-    t.life = t.db.d().store->life();
+    t.station = t.db.d().store->station();
     if (const Field *key = findField(t.keyName)) {
         const bool isNew = t.nextKey == 0 && !t.inMemory();
         const bool isOfNewDocument = t.master && t.linked && t.master->state() == DatasetState::Insert;
@@ -177,11 +177,11 @@ void confirmEdit(const Table &table)
 }
 
 /// A computer that was cut off from the server, or asleep, may have lost the lock of the row that is typed in. Writing
-/// it now could replace what somebody else has stored there. A new row is nobody else's; but was its program taken for
-/// gone, its details are, too.
+/// it now could replace what somebody else has stored there. A new row is ours alone, but its details are deleted once
+/// others have given us up.
 void Table::Private::confirmLock(bool isNew, bool hasDetails)
 {
-    if (isNew && hasDetails && life != db.d().store->life())
+    if (isNew && hasDetails && station != db.d().store->station())
         throw Error(QStringLiteral("Połączenie z bazą danych było przerwane tak długo, że usunięto szczegóły tego "
                                    "dokumentu. Zrezygnuj z niego i wprowadź go ponownie."));
     lockWasLost = isLockLost() && !locks->regain(lockedRow);

@@ -48,7 +48,7 @@ struct Table::Private {
     qint64 lockedRow = 0; ///< the row being typed
     bool lockHeld = false; ///< not in a transaction of ours, see `holdRow`
     bool lockWasLost = false; ///< somebody else may have changed the row since
-    int life = 0; ///< of the store, when the new row was begun
+    int station = 0; ///< `Store::station` when the new row was begun
     QString schema; ///< "temp" for a table in memory
     QString table; ///< quoted, with its schema
     QString keyName;

@@ -32,8 +32,8 @@ public:
     void copyTo(const QString &file) override;
     void takeFrom(const QString &file) override;
 
-    /// That there are so many changes in all; 0: the firm may have been replaced. Anybody can say so: the table tells
-    /// whether it is true, and what has changed.
+    /// Others' commits were announced: there are `total` by now; 0: the firm may have been replaced. As anybody can
+    /// send that, it only leads to a look at the table that counts them.
     void hear(qint64 total);
     void forgetCommits() { m_total = -1; } ///< we may have missed some
     const QString &serverSchema() const { return m_serverSchema; }

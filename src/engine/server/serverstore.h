@@ -46,7 +46,7 @@ public:
     void awaitNoLonger() override { m_awaitsNobody = true; }
     bool tidyUp() override;
     void leaveWord(const QString &word) override { m_word = word; }
-    int life() const override { return m_station.toInt(); }
+    int station() const override { return m_station.toInt(); }
 
     ServerConnection &line() { return m_line; } ///< for what isn't about tables
 
@@ -62,8 +62,8 @@ private:
     bool changeTables(const PreparedStatement &statement, const QString &text, const QVariantList &values);
     void endReading();
     void endTransaction(const QString &sql);
-    /// Notes the rows that others leave alone until we come back. In a transaction also its number, and what they have
-    /// to do for us if we don't.
+    /// Notes which rows we are typing in: others leave them alone when the connection breaks. In a transaction also its
+    /// number, and what others have to do if we don't come back.
     void noteTyped(const QVariant &commit = {}, const QVariant &word = {});
 
     Connection &m_connection;
@@ -76,7 +76,7 @@ private:
     std::vector<ServerLocks *> m_locks;
     std::unique_ptr<ServerLocks> m_use; ///< shared by all who work here
     QString m_userName;
-    QVariant m_station; ///< our number among all who work here; another one after we were taken for gone
+    QVariant m_station; ///< see `station`
     QString m_word; ///< see `leaveWord`
     bool m_awaitsNobody = false; ///< see `awaitNoLonger`
     int m_commits = 0; ///< of ours, also written there: so we learn what became of one when the line breaks
