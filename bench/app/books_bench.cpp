@@ -105,7 +105,7 @@ QzTable &december()
 void gatherTaxes(int owner, TaxKind settlement)
 {
     DM().OwnerT.EnsureOpen();
-    DM().OwnerT.locate("@I", {owner});
+    DM().OwnerT.locateKnown("@I", {owner});
     dataModule<TdtmPIT>().OpenYear(settlement, lastYear);
 }
 

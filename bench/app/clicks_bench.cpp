@@ -113,7 +113,7 @@ void openForOwner(benchmark::State &state, const char *caption, int owner)
                     {int(owner == 9003 ? Books::LumpSum : Books::Ledger)});
     DM().OwnerT.EnsureOpen();
     DM().OwnerT.refresh();
-    if (!DM().OwnerT.locate("@I", {owner}))
+    if (!DM().OwnerT.locateKnown("@I", {owner}))
         return state.SkipWithError("no owner");
     const auto command = std::ranges::find(ownerCommands(), QString(caption),
                                            [](const OwnerCommand &one) { return QString(one.caption).remove('&'); });

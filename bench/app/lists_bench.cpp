@@ -117,8 +117,8 @@ void search(GridWindow &window, const QString &period, Clicks &click)
         find("Whole", last.chopped(last.size() / 3), TextPart::Whole);
         if (field->kind() == Field::Kind::Data && dynamic_cast<Table *>(&rows))
             click("findQuickly" + period + ' ' + field->name(), [&] {
-                rows.locate(field->name(), {text(isDate ? "11-11-1911" : "-12345")},
-                            LocateOption::CaseInsensitive | LocateOption::Partial);
+                rows.locateKnown(field->name(), {text(isDate ? "11-11-1911" : "-12345")},
+                                 LocateOption::CaseInsensitive | LocateOption::Partial);
             });
     }
 }

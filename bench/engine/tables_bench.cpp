@@ -168,14 +168,14 @@ void locate(benchmark::State &state, const QString &fields, const char *conditio
     std::vector<QVariantList> wanted;
     for (int i = 0; i < times; ++i) {
         const int key = anyKey();
-        wanted.push_back(entries->lookup("@I", {key}, fields));
+        wanted.push_back(entries->lookupKnown("@I", {key}, fields));
     }
     BareStatement select(db, QByteArray("SELECT \"@I\" FROM firm.\"KSIEGA\" WHERE ") + condition);
     besideBare(
         state, 2,
         [&] {
             for (const QVariantList &values : wanted)
-                benchmark::DoNotOptimize(entries->locate(fields, values));
+                benchmark::DoNotOptimize(entries->locateKnown(fields, values));
         },
         [&] {
             for (const QVariantList &values : wanted) {
@@ -212,7 +212,7 @@ void editEach(benchmark::State &state)
         [&] {
             Transaction together(db, db.firmFolder());
             for (int key = 1; key <= entriesCount; ++key) {
-                entries->locate("@I", {key});
+                entries->locateKnown("@I", {key});
                 entries->edit();
                 number = number.asInteger() + 1;
                 entries->post();
@@ -250,7 +250,7 @@ void postOneDurably(benchmark::State &state)
         [&] { update.bind(1, qint64(key)).run(); },
         [&] {
             key = anyKey();
-            entries->locate("@I", {key});
+            entries->locateKnown("@I", {key});
         });
     db.setDurable(false);
 }

@@ -197,7 +197,7 @@ private:
                   [&] { showPeriod(QDate(2024, month, 1), QDate(2024, month + 1, 1).addDays(-1)); });
         click("F12: the whole year", [&] { showPeriod(QDate(2024, 1, 1), QDate(2024, 12, 31)); });
         click("search: a number",
-              [&] { entries.locate("Nr dowodu", {"QX"}, LocateOption::Partial | LocateOption::CaseInsensitive); });
+              [&] { entries.locateKnown("Nr dowodu", {"QX"}, LocateOption::Partial | LocateOption::CaseInsensitive); });
         click("F12: back", [&] { showPeriod(QDate(2024, 12, 1), QDate(2024, 12, 31)); });
     }
 

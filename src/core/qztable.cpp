@@ -190,7 +190,7 @@ void QzTable::RestoreCurrentId()
         return;
     m_q->restoring = true;
     const auto restore = qScopeGuard([this] { m_q->restoring = false; });
-    locate("@I", {id});
+    locateKnown("@I", {id});
 }
 
 // --- Finding and refreshing
@@ -198,13 +198,13 @@ void QzTable::RestoreCurrentId()
 bool QzTable::Locate(const QString &fields, const QVariantList &values, LocateOptions options)
 {
     RefreshKeepPosition();
-    return locate(fields, values, options);
+    return locateKnown(fields, values, options);
 }
 
 QVariantList QzTable::Lookup(const QString &fields, const QVariantList &values, const QString &resultFields)
 {
     RefreshKeepPosition();
-    return lookup(fields, values, resultFields);
+    return lookupKnown(fields, values, resultFields);
 }
 
 void QzTable::RefreshKeepPosition()

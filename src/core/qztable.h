@@ -55,7 +55,7 @@ public:
     /// Opens a closed table; reopens one that stands in another folder than its placement names. True when it did.
     bool EnsureOpen();
     void OpenWithoutCalcFields(); ///< without "Lp" and "Dopiski"
-    /// These two see what others changed meanwhile; the plain `locate` and `lookup` don't look.
+    /// `locateKnown` and `lookupKnown`, after a refresh.
     bool Locate(const QString &fields, const QVariantList &values, LocateOptions options = {});
     QVariantList Lookup(const QString &fields, const QVariantList &values, const QString &resultFields);
     void RefreshKeepPosition();

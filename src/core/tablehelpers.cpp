@@ -21,7 +21,7 @@ void OpenTableClone(Table &source, Table &second, ClonePosition position)
     second.setIndexFieldNames(source.indexFieldNames());
     second.setMasterOf(source);
     second.open();
-    if (position == ClonePosition::Anywhere || source.isEmpty() || second.locate("@I", {source["@I"].value()})
+    if (position == ClonePosition::Anywhere || source.isEmpty() || second.locateKnown("@I", {source["@I"].value()})
         || position == ClonePosition::SameRowIfThere)
         return;
     if (source.state() == DatasetState::Insert)

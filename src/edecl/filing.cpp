@@ -134,7 +134,7 @@ Filing::Filing(const QString &folder, const QString &table, int row, EdekTyp typ
     m_row.setDatabaseName(folder);
     m_row.setTableName(table);
     m_row.open();
-    if (!m_row.locate("@I", {row}))
+    if (!m_row.locateKnown("@I", {row}))
         throw Error("Deklaracja została usunięta.");
     m_row.edit();
     const auto column = [&](const char *name) -> const Field & { return m_row[name + suffixOf(type)]; };

@@ -110,7 +110,7 @@ DeclarationOptions optionsOf(const OfficeFirm &firm, const Found &found)
     declarations.setDatabaseName(firm.folder);
     declarations.open();
     DeclarationOptions options;
-    if (!declarations.locate("@I", {found.row}))
+    if (!declarations.locateKnown("@I", {found.row}))
         return options;
     options.correction = isCorrection(found.document) || WasFiled(declarations, EdekTyp::Vat7);
     options.reason = declarations["ORDZU-Uzasadnienie"].asString();
@@ -178,7 +178,7 @@ std::optional<Declaration> closedVat7(const OfficeFirm &firm, TRokMiesiac month)
     Table declarations(database(), "VAT7");
     declarations.setDatabaseName(firm.folder);
     declarations.open();
-    if (!declarations.locate("@I", {found->row}))
+    if (!declarations.locateKnown("@I", {found->row}))
         return {};
     return vatPrintOf(declarations, PrintKind::Vat7, false, firm);
 }

@@ -198,7 +198,7 @@ void Dataset::refresh()
     doAfterRefresh();
 }
 
-bool Dataset::locate(const QString &fields, const QVariantList &values, LocateOptions options)
+bool Dataset::locateKnown(const QString &fields, const QVariantList &values, LocateOptions options)
 {
     checkActive();
     finishEdit();
@@ -210,7 +210,7 @@ bool Dataset::locate(const QString &fields, const QVariantList &values, LocateOp
     return true;
 }
 
-QVariantList Dataset::lookup(const QString &fields, const QVariantList &values, const QString &resultFields)
+QVariantList Dataset::lookupKnown(const QString &fields, const QVariantList &values, const QString &resultFields)
 {
     checkActive();
     const int row = find(fields, values, {});

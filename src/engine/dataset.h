@@ -89,9 +89,10 @@ public:
 
     void refresh(); ///< sees what others changed; stays on the row, or near it when it is gone
     void lookUpAgain(); ///< after a row that lookups show was edited: also while one that names it is being typed
-    bool locate(const QString &fields, const QVariantList &values, LocateOptions options = {});
+    /// Goes to the first row with these values, among the rows as they were last read; false, and no move, without one.
+    bool locateKnown(const QString &fields, const QVariantList &values, LocateOptions options = {});
     /// The values of `resultFields` (names joined by ";") in the first matching row, without moving; empty when none.
-    QVariantList lookup(const QString &fields, const QVariantList &values, const QString &resultFields);
+    QVariantList lookupKnown(const QString &fields, const QVariantList &values, const QString &resultFields);
 
     Field &operator[](const QString &name) const; ///< in any case; an unknown name throws
     Field *findField(const QString &name) const;

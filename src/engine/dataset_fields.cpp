@@ -148,7 +148,7 @@ QVariant Dataset::lookedUp(const Field &field) const
         if (keys.last().isNull())
             return {};
     }
-    return field.lookupDataset->lookup(field.lookup.fromKey, keys, field.lookup.result).value(0);
+    return field.lookupDataset->lookupKnown(field.lookup.fromKey, keys, field.lookup.result).value(0);
 }
 
 void Dataset::setFieldValue(Field &field, const QVariant &value)

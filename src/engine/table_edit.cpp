@@ -50,7 +50,7 @@ int Table::find(const QString &fields, const QVariantList &values, LocateOptions
 bool Table::findKey(const QVariantList &values)
 {
     const QStringList fields = m_t->order().fields.isEmpty() ? QStringList{m_t->keyName} : m_t->order().fields;
-    return locate(fields.mid(0, values.size()).join(u';'), values);
+    return locateKnown(fields.mid(0, values.size()).join(u';'), values);
 }
 
 void Table::startRow()

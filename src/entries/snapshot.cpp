@@ -75,10 +75,10 @@ void DetailsBefore::restore(int entry) const
     const SilentMeanwhile quiet(table);
     const auto keyOf = [](const ColumnValues &row) { return row.first().second.toInt(); };
     for (const StoredPosition &stored : PositionsOf(entry))
-        if (std::ranges::find(positions, stored.id, keyOf) == positions.end() && table.locate("@I", {stored.id}))
+        if (std::ranges::find(positions, stored.id, keyOf) == positions.end() && table.locateKnown("@I", {stored.id}))
             table.remove();
     for (const ColumnValues &row : positions) {
-        if (table.locate("@I", {keyOf(row)})) {
+        if (table.locateKnown("@I", {keyOf(row)})) {
             table.edit();
         } else {
             table.setNextKey(keyOf(row)); // others name it

@@ -16,7 +16,7 @@ int DictionaryKeys::operator[](const QString &name)
         return id;
     const FilteredMeanwhile all(m_table, {});
     const SilentMeanwhile silent(m_table);
-    if (!m_table.locate(m_column, {text}, LocateOption::CaseInsensitive)) {
+    if (!m_table.locateKnown(m_column, {text}, LocateOption::CaseInsensitive)) {
         m_table.append();
         m_table[m_column] = text;
         m_table.post();

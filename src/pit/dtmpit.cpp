@@ -305,8 +305,8 @@ void TdtmPIT::bindItems(QzTable &items, QzTable &rows)
     const TaxKind settlement = lumpSum ? TaxKind::Pit28 : TaxKind::Pit5; // their columns are the same
     items.BeforePostConfirmation = true;
     items.on.calcFields += [&items, &rows, lumpSum] {
-        const QVariantList year = rows.lookup("Rok;Miesiac", {items["Rok"].value(), items["Miesiac"].value()},
-                                              lumpSum ? "@PIT28K" : "@Pit5K");
+        const QVariantList year = rows.lookupKnown("Rok;Miesiac", {items["Rok"].value(), items["Miesiac"].value()},
+                                                   lumpSum ? "@PIT28K" : "@Pit5K");
         items["Okres"] = periodText({items["Rok"].asInteger(), items["Miesiac"].asInteger(), year.value(0).toBool()});
         if (lumpSum)
             items["Przychód"] = sumOf(items, {"W_razem", "WA_razem"});

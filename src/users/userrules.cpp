@@ -69,7 +69,7 @@ static void ensureAdministrator()
     QzTable users("USERS");
     users.SetSilentFlags(true);
     users.open();
-    users.locate("@I", {1});
+    users.locateKnown("@I", {1});
     users.edit();
     users["@IRights"].setValue(group);
     users.post();

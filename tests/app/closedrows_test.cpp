@@ -60,11 +60,11 @@ TEST_F(Program, ClosedRowsAreGuarded)
         if (auto *master = dynamic_cast<QzTable *>(table->master())) {
             master->EnsureOpen();
             master->refresh();
-            EXPECT_TRUE(master->locate("@I", {1})) << name;
+            EXPECT_TRUE(master->locateKnown("@I", {1})) << name;
         }
         table->EnsureOpen();
         table->refresh();
-        if (!table->locate("@I", {1})) {
+        if (!table->locateKnown("@I", {1})) {
             ADD_FAILURE() << name << " doesn't show its row";
             continue;
         }

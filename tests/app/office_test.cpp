@@ -257,7 +257,7 @@ TEST_F(OfficeProgram, ANewPasswordEndsWhatTheOldOneOpened)
     setServerLogon(administrator);
     user.take();
     QzTable &users = DM().UserT;
-    ASSERT_TRUE(users.locate("Nazwa", {"ANNA"}));
+    ASSERT_TRUE(users.locateKnown("Nazwa", {"ANNA"}));
     users.edit();
     users["Haslo"].setText("LATO 88");
     users.post();
@@ -281,7 +281,7 @@ TEST_F(OfficeProgram, WhoIsAtWorkKeepsHisName)
     setServerLogon(administrator);
     user.take();
     QzTable &users = DM().UserT;
-    ASSERT_TRUE(users.locate("Nazwa", {"ANNA"}));
+    ASSERT_TRUE(users.locateKnown("Nazwa", {"ANNA"}));
     users.edit();
     users["Nazwa"] = "EWA";
     EXPECT_THROW(users.post(), Error);

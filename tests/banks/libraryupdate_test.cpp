@@ -206,7 +206,7 @@ TEST_F(LibraryUpdate, WaitsForARowThatSomebodyIsTypingIn)
     Database elsewhere(db.folder());
     Table theirs(elsewhere, "BANK");
     theirs.open();
-    theirs.locate("@I", {904});
+    theirs.locateKnown("@I", {904});
     theirs.edit();
     const QString before = banks();
     EXPECT_THROW(run(UpdateBankLibrary, "1;10901522;Nowy", {Answer::Yes, Answer::No}), Error);

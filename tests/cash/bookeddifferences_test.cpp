@@ -150,7 +150,7 @@ const Change changes[]{
     {"the rest of its invoice is paid in the invoice", 0,
      [](BookedDifferences &t) {
          t.show(t.partly);
-         ASSERT_TRUE(t.payments.tblPlatnosc.locate("Paid", {QVariant()}));
+         ASSERT_TRUE(t.payments.tblPlatnosc.locateKnown("Paid", {QVariant()}));
          t.payments.tblPlatnosc.edit();
          t.payments.tblPlatnosc["PaidWaluta"] = 60;
          t.payments.tblPlatnosc["Data"] = QDate(2013, 3, 1);

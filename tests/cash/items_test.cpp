@@ -809,7 +809,7 @@ TEST_F(CashTest, AnInvoiceThatSomebodyElseTypesIsNotPaid)
     QzTable colleague("KSIEGA");
     colleague.open();
     const auto type = [&](const char *number) {
-        colleague.locate("Nr dowodu", {number});
+        colleague.locateKnown("Nr dowodu", {number});
         colleague.edit();
     };
     type("FV 1");
@@ -1178,7 +1178,7 @@ TEST_F(CashTest, AReportTakesTheCurrencyOfItsCorrectedDesk)
         cash.NewIsOfBank = ofBank;
         cash.tblKasa.append();
         cards.EnsureOpen();
-        ASSERT_TRUE(cards.locate("@I", {cash.tblKasa[ofBank ? "@IBankAcc" : "@IKasa"].value()}));
+        ASSERT_TRUE(cards.locateKnown("@I", {cash.tblKasa[ofBank ? "@IBankAcc" : "@IKasa"].value()}));
         const auto correct = [&cards](int currency) {
             cards.edit();
             cards["@IWaluta"] = currency;

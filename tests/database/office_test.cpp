@@ -152,7 +152,7 @@ TEST_F(Office, TellsTheServerWhatGroupsMayReach)
     };
     EXPECT_EQ(reached(), "firm_1+ firm_2+");
     groups.TbRightsT.open();
-    ASSERT_TRUE(groups.TbRightsT.locate("TABLENAME", {rightsNameOf("FIRM")}));
+    ASSERT_TRUE(groups.TbRightsT.locateKnown("TABLENAME", {rightsNameOf("FIRM")}));
     groups.TbRightsT.edit();
     groups.TbRightsT["FILTR"] = "([Nazwa]='CIS')";
     groups.TbRightsT.post();

@@ -99,7 +99,7 @@ TEST(Locks, TellWhoEditsARow)
     again.edit();
     EXPECT_EQ(errorOf([&] { entries.edit(); }).kind, ErrorKind::RecordLocked) << "also within one program";
 
-    entries.locate("Lp", {2});
+    entries.locateKnown("Lp", {2});
     entries.edit();
     other.kill();
     EXPECT_EQ(db->otherUsers(), QStringList());

@@ -173,7 +173,7 @@ TEST_F(LongLists, FollowWhatChanges)
             EXPECT_EQ(entries["@I"].asInteger(), first);
             change(entries);
             if (!isRefreshed)
-                entries.locate("@I", {first + 20});
+                entries.locateKnown("@I", {first + 20});
             entries.refresh();
             Table fresh(db, "KSIEGA");
             fresh.open();
@@ -277,7 +277,7 @@ TEST_F(LongLists, TheCurrentRowStaysWhateverOthersDo)
              entries.setFiltered(true);
              EXPECT_EQ(entries["@I"].asInteger(), 8'001);
              entries.setFiltered(false);
-             entries.locate("@I", {row});
+             entries.locateKnown("@I", {row});
          }},
     };
     for (const auto &[name, step] : steps)
@@ -287,7 +287,7 @@ TEST_F(LongLists, TheCurrentRowStaysWhateverOthersDo)
                 row = key;
                 Table entries(db, "KSIEGA");
                 entries.open();
-                ASSERT_TRUE(entries.locate("@I", {row}));
+                ASSERT_TRUE(entries.locateKnown("@I", {row}));
                 if (deleted > 0)
                     other.exec(R"(DELETE FROM firm."KSIEGA" WHERE "@I" IN
                                       (SELECT "@I" FROM firm."KSIEGA" ORDER BY "@I" LIMIT ?))",

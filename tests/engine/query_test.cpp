@@ -152,7 +152,7 @@ TEST_F(QueryTest, StaysOnItsRowWhenItIsRefreshed)
     Query query(db);
     query.sql = QStringList{"SELECT \"@I\", \"Nr dowodu\" FROM firm.\"KSIEGA\" ORDER BY 1"};
     query.open();
-    EXPECT_TRUE(query.locate("Nr dowodu", {"łó"}, LocateOption::CaseInsensitive | LocateOption::Partial));
+    EXPECT_TRUE(query.locateKnown("Nr dowodu", {"łó"}, LocateOption::CaseInsensitive | LocateOption::Partial));
     db->exec("DELETE FROM firm.\"KSIEGA\" WHERE \"@I\"=1");
     query.refresh();
     EXPECT_EQ(query.recNo(), 1);
@@ -175,14 +175,14 @@ TEST_F(QueryTest, ReadsRowsByTheirKeyWhenTheyAreAskedFor)
     query.open();
     EXPECT_EQ(query.recordCount(), 247);
     EXPECT_EQ(query["@I"].asInteger(), 250);
-    EXPECT_TRUE(query.locate("@I", {100}));
+    EXPECT_TRUE(query.locateKnown("@I", {100}));
     EXPECT_EQ(query.recNo(), 151);
     EXPECT_EQ(query["Przychod"].asCurrency(), 900_zl);
 
     db->exec("DELETE FROM firm.\"KSIEGA\" WHERE \"@I\" IN (5,250)");
-    EXPECT_TRUE(query.locate("@I", {5}));
+    EXPECT_TRUE(query.locateKnown("@I", {5}));
     EXPECT_EQ(query["Nr dowodu"].asString(), "") << "it wasn't read before it went";
-    EXPECT_TRUE(query.locate("Nr dowodu", {"FV 4"}));
+    EXPECT_TRUE(query.locateKnown("Nr dowodu", {"FV 4"}));
     query.refresh();
     EXPECT_EQ(query.recordCount(), 245);
     EXPECT_EQ(query["@I"].asInteger(), 4) << "it stays on its row";

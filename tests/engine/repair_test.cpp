@@ -97,8 +97,8 @@ TEST_F(RepairTest, VerifyingMendsIndexesTablesAndCounters)
     db.reopen();
     Table contractors(db, "KONTRAH");
     contractors.open();
-    EXPECT_FALSE(contractors.locate("Skrot", {"nowy"}));
-    contractors.locate("@I", {9});
+    EXPECT_FALSE(contractors.locateKnown("Skrot", {"nowy"}));
+    contractors.locateKnown("@I", {9});
     contractors.edit();
     contractors["Skrot"] = "nowszy";
     try {
@@ -113,7 +113,7 @@ TEST_F(RepairTest, VerifyingMendsIndexesTablesAndCounters)
     EXPECT_EQ(addMissingTables(db, folder), QStringList{"KP"});
     verifyTable(db, folder, "KP.DB");
     verifyTable(db, folder, "KONTRAH");
-    EXPECT_TRUE(contractors.locate("Skrot", {"nowy"}));
+    EXPECT_TRUE(contractors.locateKnown("Skrot", {"nowy"}));
     EXPECT_EQ(db->nextKey(folder, "KONTRAH"), rows + 1);
     EXPECT_EQ(text("SELECT count(*) FROM firm.sqlite_schema WHERE name='KONTRAH.NIP'"), "1");
 }

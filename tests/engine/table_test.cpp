@@ -231,7 +231,7 @@ TEST_F(TableTest, SortsByTheAlphabetAndStaysOnTheRow)
     contractors.open();
     contractors["Skrot"].required = false;
     fill(contractors, "Skrot", {"Łódź", "lampa", "Zebra", "ćma", "Cebula", "", "cebula", "Las"});
-    contractors.locate("Skrot", {"Zebra"});
+    contractors.locateKnown("Skrot", {"Zebra"});
     contractors.setIndexName("Skrót nazwy");
     EXPECT_EQ(contractors["Skrot"].asString(), "Zebra");
     EXPECT_EQ(contractors.recNo(), 8);
@@ -271,18 +271,18 @@ TEST_F(TableTest, FindsRowsWithoutMovingInVain)
     Table contractors(db, "KONTRAH");
     fill(contractors, "Skrot", {"Łódź", "ŁÓDŹ 2", "łódź", "Lodz"});
     contractors.last();
-    EXPECT_FALSE(contractors.locate("Skrot", {"łóDŹ"}));
+    EXPECT_FALSE(contractors.locateKnown("Skrot", {"łóDŹ"}));
     EXPECT_EQ(contractors.recNo(), 4);
-    EXPECT_TRUE(contractors.locate("Skrot", {"łódź"}));
+    EXPECT_TRUE(contractors.locateKnown("Skrot", {"łódź"}));
     EXPECT_EQ(contractors.recNo(), 3);
-    EXPECT_TRUE(contractors.locate("Skrot", {"łódź"}, LocateOption::CaseInsensitive));
+    EXPECT_TRUE(contractors.locateKnown("Skrot", {"łódź"}, LocateOption::CaseInsensitive));
     EXPECT_EQ(contractors.recNo(), 1);
-    EXPECT_TRUE(contractors.locate("Skrot", {"łódź "}, LocateOption::CaseInsensitive | LocateOption::Partial));
+    EXPECT_TRUE(contractors.locateKnown("Skrot", {"łódź "}, LocateOption::CaseInsensitive | LocateOption::Partial));
     EXPECT_EQ(contractors.recNo(), 2);
-    EXPECT_TRUE(contractors.locate("Skrot;@I", {"Lodz", 4}));
-    EXPECT_FALSE(contractors.locate("Skrot;@I", {"Lodz", 3}));
-    EXPECT_EQ(contractors.lookup("@I", {3}, "Skrot;@I"), QVariantList({"łódź", 3}));
-    EXPECT_EQ(contractors.lookup("@I", {77}, "Skrot"), QVariantList());
+    EXPECT_TRUE(contractors.locateKnown("Skrot;@I", {"Lodz", 4}));
+    EXPECT_FALSE(contractors.locateKnown("Skrot;@I", {"Lodz", 3}));
+    EXPECT_EQ(contractors.lookupKnown("@I", {3}, "Skrot;@I"), QVariantList({"łódź", 3}));
+    EXPECT_EQ(contractors.lookupKnown("@I", {77}, "Skrot"), QVariantList());
     EXPECT_EQ(contractors.recNo(), 4);
 }
 
@@ -329,12 +329,12 @@ TEST_F(TableTest, TheFirstOfTheRowsThatHoldTheSameAreReadOneAfterTheOther)
     entries.alikeRows({R"("Nr dowodu")"}, {}, {});
     for (const int row : {0, 2, 4})
         expectRow(row, row + 1);
-    entries.locate("@I", {7});
+    entries.locateKnown("@I", {7});
     entries.edit();
     entries["Przychod"] = 1000;
     entries.post();
     expectRow(6, 1000);
-    entries.locate("@I", {9});
+    entries.locateKnown("@I", {9});
     entries.remove();
     const RowPeek peek(entries, 8);
     EXPECT_EQ(entries["@I"].asInteger(), 10);
@@ -343,7 +343,7 @@ TEST_F(TableTest, TheFirstOfTheRowsThatHoldTheSameAreReadOneAfterTheOther)
 TEST_F(TableTest, SeveralChangesOfTheListAreOne)
 {
     fill(entries, "Nr dowodu", {"c", "a", "b", "d"});
-    entries.locate("@I", {3});
+    entries.locateKnown("@I", {3});
     entries.changeRows([&] {
         entries.setFilter("[@I]<4");
         entries.changeRows([&] { entries.setFiltered(true); });
@@ -405,7 +405,7 @@ TEST_F(TableTest, LongListsTakeAKeyBelowZero)
     db->exec(R"(INSERT INTO firm."KSIEGA"("@I","Rodzaj") VALUES(?1,1))", {strange});
     entries.open();
     EXPECT_EQ(entries.recordCount(), 5001);
-    EXPECT_TRUE(entries.locate("@I", {strange}));
+    EXPECT_TRUE(entries.locateKnown("@I", {strange}));
     EXPECT_EQ(entries.rowsWhere(R"("Rodzaj"=1)", {}).size(), 2501u);
     entries.setIndexFieldNames("Rodzaj");
     entries.setFilter("[Rodzaj]=1");
@@ -418,12 +418,12 @@ TEST_F(TableTest, SeesOthersChangesAfterARefresh)
     fill(entries, "Nr dowodu", {"a", "b", "c"});
     Table other(db, "KSIEGA");
     other.open();
-    other.locate("Nr dowodu", {"b"});
+    other.locateKnown("Nr dowodu", {"b"});
     other.edit();
     other["Nr dowodu"] = "B";
     other.post();
     other.remove();
-    entries.locate("@I", {3});
+    entries.locateKnown("@I", {3});
     EXPECT_EQ(entries.recordCount(), 3);
     const Bookmark gone = [&] {
         entries.prior();
@@ -508,7 +508,7 @@ TEST_F(TableTest, ComputesFieldsWhenTheyAreRead)
     const int before = runs;
     EXPECT_EQ(entries["Suma"].asCurrency(), 12_zl);
     EXPECT_EQ(runs, before);
-    EXPECT_EQ(entries.locate("Suma", {12}), true);
+    EXPECT_EQ(entries.locateKnown("Suma", {12}), true);
     EXPECT_THROW(entries["Suma"] = 3, Error);
 }
 
@@ -519,7 +519,7 @@ TEST_F(TableTest, LooksUpWhatOtherTablesSay)
     db->exec("INSERT INTO bin.\"KONTRAH\"(\"@I\",\"Skrot\") VALUES(1,'wspólny')");
     fill(entries, "@IKontrah", {"1", "2", "3"});
     EXPECT_EQ(column(entries, "Kontrahent"), QStringList({"Żubr", "Ryś", ""}));
-    EXPECT_TRUE(entries.locate("Kontrahent", {"Ryś"}));
+    EXPECT_TRUE(entries.locateKnown("Kontrahent", {"Ryś"}));
     entries.edit();
     entries["@IKontrah"] = 1;
     EXPECT_EQ(entries["Kontrahent"].asString(), "Żubr") << "follows its key while it is typed";
@@ -638,7 +638,7 @@ TEST_F(TableTest, InMemoryWorksTheSame)
     dialog.close();
     dialog.addColumn({"Rok", FieldType::Integer});
     dialog.open();
-    EXPECT_TRUE(dialog.locate("Ile;Rok", {2.5, {}}));
+    EXPECT_TRUE(dialog.locateKnown("Ile;Rok", {2.5, {}}));
     EXPECT_EQ(dialog["Nazwa"].asString(), "żaba");
     dialog.emptyTable();
     EXPECT_TRUE(dialog.isEmpty());

@@ -569,7 +569,7 @@ TEST_F(DocumentImportTest, AContractorWhoIsBeingTypedElsewhere)
 {
     Table elsewhere(database(), "KONTRAH");
     elsewhere.open();
-    elsewhere.locate("@I", {21});
+    elsewhere.locateKnown("@I", {21});
     elsewhere.edit();
     ImportDocument moved = sale("1");
     moved.contractor = {.shortName = "ŻÓŁĆ", .name = {"Nowa 2"}, .nip = "5210000109"};

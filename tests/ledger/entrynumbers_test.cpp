@@ -58,7 +58,7 @@ TEST_F(OrdinalsTest, AreThoseOfAFreshCountAfterEveryChange)
 {
     std::mt19937 random(43);
     const auto anyDay = [&] { return QDate(2013, 12, 28).addDays(int(random() % 375)); };
-    const auto anyEntry = [&] { return entries.locate("@I", {int(random() % 6000) + 1}); };
+    const auto anyEntry = [&] { return entries.locateKnown("@I", {int(random() % 6000) + 1}); };
     open();
     for (int change = 0; change < 120; ++change) {
         const int what = int(random() % 5);
@@ -103,7 +103,7 @@ TEST_F(OrdinalsTest, EveryViewFollowsAnEarlyEntry)
     add(EntryKind::Sale, QDate(2014, 1, 2), 100);
     EXPECT_EQ(entries["Lp"].displayText(), "42");
     for (QzTable *view : {&entries, &toChoose}) {
-        ASSERT_TRUE(view->locate("@I", {last}));
+        ASSERT_TRUE(view->locateKnown("@I", {last}));
         EXPECT_EQ((*view)["Lp"].displayText(), "6003");
     }
     ledger.UnbindPositions();

@@ -96,7 +96,7 @@ void deleteWolf(TdtmKsiega &)
 {
     QzTable contractors("KONTRAH");
     contractors.open();
-    contractors.locate("@I", {8});
+    contractors.locateKnown("@I", {8});
     contractors.remove();
 }
 

@@ -376,7 +376,7 @@ TEST_F(OperationsTest, PaymentsOfADocumentThatSomebodyElseTypesStayAsTheyAre)
     const std::string before = rowsOf(sold) + rowsOf(bought);
     QzTable colleague("KSIEGA");
     colleague.open();
-    colleague.locate("@I", {sold});
+    colleague.locateKnown("@I", {sold});
     colleague.edit();
     const std::function<void()> operations[]{[=] {
                                                  AssociateItems({row, payment}, {2014, 3, 15});

@@ -42,7 +42,7 @@ protected:
         query.open();
         QStringList names;
         for (; !query.eof(); query.next())
-            names.append(contractors.lookup("@I", {query["@I"].value()}, "Skrot").value(0).toString());
+            names.append(contractors.lookupKnown("@I", {query["@I"].value()}, "Skrot").value(0).toString());
 
         QStringList tested; // a statement must find the same rows
         const auto meets = rowTest(contractors, conditionsFromText(conditionsToText(conditions)));

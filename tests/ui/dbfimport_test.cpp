@@ -144,7 +144,7 @@ TEST_F(DbfImport, DeletesNothingWhenOneRowMustStay)
 
     QzTable other("KONTRAH");
     other.EnsureOpen();
-    other.locate("Skrot", {"Buk"});
+    other.locateKnown("Skrot", {"Buk"});
     other.edit();
     EXPECT_TRUE(replaceAll().startsWith(failed));
 }

@@ -109,7 +109,7 @@ void Search(benchmark::State &state)
     for (auto _ : state) {
         if (state.range(1) == 0)
             benchmark::DoNotOptimize(
-                entries.locate(column, {"QX"}, LocateOption::Partial | LocateOption::CaseInsensitive));
+                entries.locateKnown(column, {"QX"}, LocateOption::Partial | LocateOption::CaseInsensitive));
         else
             benchmark::DoNotOptimize(findRow(entries, {.text = "QX", .field = column, .match = SearchFor::Fragment},
                                              false, [] { return false; }));

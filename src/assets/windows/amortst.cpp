@@ -61,7 +61,7 @@ void TfrmAmortST::goToWorkingMonth()
 {
     const TRokMiesiac month = TRokMiesiac::of(WorkingDate());
     m_notChosen.reset();
-    if (!Table->locate("Rok;Miesiac", {month.rok, month.miesiac}) && !Table->isEmpty())
+    if (!Table->locateKnown("Rok;Miesiac", {month.rok, month.miesiac}) && !Table->isEmpty())
         m_notChosen = currentMonth();
 }
 

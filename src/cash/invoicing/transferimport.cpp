@@ -32,7 +32,7 @@ int findText(const QString &table, const QString &column, const QString &text)
     QzTable rows(table);
     rows.SetSilentFlags(true);
     rows.open();
-    return rows.locate(column, {text}, LocateOption::CaseInsensitive) ? rows["@I"].asInteger() : 0;
+    return rows.locateKnown(column, {text}, LocateOption::CaseInsensitive) ? rows["@I"].asInteger() : 0;
 }
 
 int descriptionOf(const QString &text)
@@ -43,7 +43,7 @@ int descriptionOf(const QString &text)
     const QString cut = text.trimmed().left(descriptions["Opis"].size());
     if (cut.isEmpty())
         return 0;
-    if (!descriptions.locate("Opis", {cut})) {
+    if (!descriptions.locateKnown("Opis", {cut})) {
         descriptions.append();
         descriptions["Opis"] = cut;
         descriptions.post();
@@ -151,8 +151,8 @@ TransferImport::Owner TransferImport::knownOwner(const Row &report)
     owners.SetSilentFlags(true);
     owners.open();
     const QString name = report[ofBank ? "Rachunek" : "Kasa"].asString().left(owners["Nazwa"].size());
-    if (!(ofBank ? owners.locate("@IFirma;Nazwa", {session().firm().number, name})
-                 : owners.locate("Rodzaj;Nazwa", {7, name})))
+    if (!(ofBank ? owners.locateKnown("@IFirma;Nazwa", {session().firm().number, name})
+                 : owners.locateKnown("Rodzaj;Nazwa", {7, name})))
         return {.ofBank = ofBank};
     return {owners["@I"].asInteger(),
             ofBank,
@@ -187,7 +187,7 @@ TransferImport::Owner TransferImport::makeOwner(const Row &report, const QString
     QzTable owners(ofBank ? "BANKACC" : "DOCTYPE");
     owners.SetSilentFlags(true);
     owners.open();
-    const bool isFirst = ofBank && !owners.locate("@IFirma", {session().firm().number});
+    const bool isFirst = ofBank && !owners.locateKnown("@IFirma", {session().firm().number});
     owners.append();
     const auto copy = [&](std::initializer_list<const char *> columns) {
         for (const char *column : columns)

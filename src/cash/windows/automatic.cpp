@@ -190,7 +190,7 @@ A."ToPay",A."ToPayWaluta",A."Termin",F."Forma",A."Paid",A."PaidWaluta",A."Data")
                        {"Paid", 95, "Zapłacono"},
                        {"Data", 90}});
     if (row != 0)
-        Query.locate("@I", {row});
+        Query.locateKnown("@I", {row});
     showSums();
     UpdateButtons();
 }

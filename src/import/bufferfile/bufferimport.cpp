@@ -209,7 +209,7 @@ void RunningImport::takeContractors(int firm, const QList<BufferRecord> &records
     m_draft.takeFirm(firm);
     Table row(*m_draft, "FIRM");
     row.open();
-    if (!row.locate("@I", {firm}))
+    if (!row.locateKnown("@I", {firm}))
         throw Error("Nieokreślona firma");
     const Libraries shared = Libraries::of(row);
     const auto folder = [&](bool inLibrary) {
@@ -293,7 +293,7 @@ QList<BufferRecord> contractorsOfCurrentFirm(const BufferFile &file)
 {
     Table current(database(), "FIRM");
     current.open();
-    if (!current.locate("@I", {session().firm().number}))
+    if (!current.locateKnown("@I", {session().firm().number}))
         throw Error("Nieokreślona firma");
     QList<BufferRecord> contractors;
     bool isThere = false;

@@ -117,7 +117,7 @@ QWidget *TfrmKsiegaNV::makeOtherPage()
     account.OnKartotekaClick = [=](int key, int current) {
         QzTable &contractors = dataModule<TKDM>().KontrT;
         contractors.EnsureOpen();
-        return contractors.locate("@I", {contractor()}) ? pickIn<TfrmKontaBankowe>(key, current) : current;
+        return contractors.locateKnown("@I", {contractor()}) ? pickIn<TfrmKontaBankowe>(key, current) : current;
     };
     auto &corrected = static_cast<QzDBLookupComboBox &>(*Fields().control("KorektaDo"));
     corrected.ListFields = QStringList{"Nr dowodu", "Data wpisu", "Rozchod"};

@@ -192,7 +192,7 @@ CAST(CASE WHEN A."@IDoc">0 AND A."Paid"<>0 THEN 1 ELSE 0 END AS INTEGER) AS "Zap
         Query.setParameter(name, value);
     Query.open();
     if (row != 0)
-        Query.locate("@I", {row});
+        Query.locateKnown("@I", {row});
     const BalanceSql balance = balanceSql(!tblU["Range"].isNull() && tblU["Range"].asInteger() == Paid);
     m_balances = itemsAs<int, int, Currency>(
         QString(R"(A."@IWalutaToPay",%1,sum(%2))").arg(balance.side, balance.amount), "GROUP BY 1,2");
@@ -358,7 +358,7 @@ void ItemsWindow::showAnew(int row)
     Highlighted.clear();
     RunQuery();
     if (row != 0)
-        Query.locate("@I", {row});
+        Query.locateKnown("@I", {row});
 }
 
 int ItemsWindow::entryOfRow() const
@@ -385,6 +385,6 @@ void ItemsWindow::showEntry()
         const QScopedValueRollback back(window->m_isBack, true);
         window->show();
         if (window->isVisible())
-            window->Query.locate("@I", {row});
+            window->Query.locateKnown("@I", {row});
     });
 }

@@ -69,7 +69,7 @@ void DeclarationsWindow::FormShow()
     TLPRForm::FormShow();
     const QDate day = std::min(DateInWorkingPeriod(), QDate(Year(), 12, 31));
     for (const int month : {day.month(), QuarterLastMonth(day.month())})
-        if (Table->locate("Miesiac", {month - 1}))
+        if (Table->locateKnown("Miesiac", {month - 1}))
             break;
     FollowRow();
 }

@@ -360,7 +360,7 @@ std::optional<Found> TFindRecDlg::findQuickly(Dataset &dataset, const SearchFor 
     try {
         if (!dynamic_cast<const Table *>(&dataset))
             return findValue(dataset, search);
-        return Found{dataset.locate(search.field, {search.text}, options) ? dataset.recNo() - 1 : -1};
+        return Found{dataset.locateKnown(search.field, {search.text}, options) ? dataset.recNo() - 1 : -1};
     } catch (const Error &error) {
         if (error.kind == ErrorKind::TypeMismatch)
             return {};

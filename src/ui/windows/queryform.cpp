@@ -290,5 +290,5 @@ void T_frmQueryForm::EditRow(bool insert)
     DataChanged = true;
     RunQuery();
     if (rows())
-        rows()->locate("@I", {saved});
+        rows()->locateKnown("@I", {saved});
 }

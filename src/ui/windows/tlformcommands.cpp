@@ -344,7 +344,7 @@ void TLForm::dropRow(int from, int to)
     const QVariant place = valueAt(to, "@J");
     const QVariant dragged = valueAt(from, "@I");
     const LinkSuspended suspended(*Table);
-    if (!Table->locate("@I", {dragged}))
+    if (!Table->locateKnown("@I", {dragged}))
         return;
     EditWithRetry(*Table);
     (*Table)["@J"].setValue(place);

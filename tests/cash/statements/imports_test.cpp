@@ -515,7 +515,7 @@ TEST(StatementImport, LeavesOutWhatPaysADocumentThatIsBeingTyped)
     const auto read = [&] { return importStatement(path, "ProfiPIEK", report, user).read; };
     QzTable colleague("KSIEGA");
     colleague.open();
-    ASSERT_TRUE(colleague.locate("@IFakt", {102}));
+    ASSERT_TRUE(colleague.locateKnown("@IFakt", {102}));
     colleague.edit();
     EXPECT_EQ(read(), 1);
     EXPECT_THAT(user.told.toStdString(), testing::HasSubstr("właśnie wpisywane lub poprawiane:\r\n"));
@@ -582,7 +582,7 @@ TEST(TransferImport, WaitsForDocumentsThatAreBeingTyped)
     Agreeing user;
     QzTable colleague("KSIEGA");
     colleague.open();
-    ASSERT_TRUE(colleague.locate("Nr dowodu", {"FV 2/2013"}));
+    ASSERT_TRUE(colleague.locateKnown("Nr dowodu", {"FV 2/2013"}));
     colleague.edit();
     EXPECT_THAT([] { TransferImport().run(SAMPLES "files/kasa-a.buf"); },
                 testing::ThrowsMessage<Error>(testing::HasSubstr("poprawiane:\r\nFV 2/2013: ")));

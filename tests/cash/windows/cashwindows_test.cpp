@@ -307,7 +307,7 @@ TEST_F(CashWindows, APaymentThatIsBeingTypedStaysWhenDocumentsAreChosen)
     auto *grid = items->findChild<DataGrid *>("grdPozycje");
     const auto choose = [&](int instalment) {
         inDialog<T_frmQueryForm>([&](T_frmQueryForm &choice) {
-            EXPECT_TRUE(choice.Query.locate("@I", {instalment}));
+            EXPECT_TRUE(choice.Query.locateKnown("@I", {instalment}));
             press(Qt::Key_Return);
         });
         press(Qt::Key_Return, Qt::ControlModifier);

@@ -49,7 +49,7 @@ struct AnyPeriod : LedgerWindow, testing::WithParamInterface<int> {
             return entries.cancel();
         }
         entries.post();
-        EXPECT_TRUE(entries.locate("@I", {id})) << formatDate(date) << " isn't in the list";
+        EXPECT_TRUE(entries.locateKnown("@I", {id})) << formatDate(date) << " isn't in the list";
         m_stored = true;
     }
 

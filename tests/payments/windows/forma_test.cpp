@@ -173,7 +173,7 @@ TEST_F(PaymentFormsWindow, ClosingKeepsWhatCannotBeStored)
 
 TEST_F(PaymentFormsWindow, DeletingAsks)
 {
-    forms.locate("Forma", {"Karta"});
+    forms.locateKnown("Forma", {"Karta"});
     user.answer(Answer::No);
     press(Qt::Key_Delete);
     user.answer(Answer::Yes);

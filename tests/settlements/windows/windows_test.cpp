@@ -672,7 +672,7 @@ TEST_F(SettlementWindows, ThousandsOfHighlightedRowsAreShownAlone)
     for (const char *field : {"DataW", "NrDokumentu"}) { // sorted here, and by the database
         window.FGrid->titleClick(field);
         EXPECT_EQ(window.Query.recordCount(), 1500) << field;
-        EXPECT_TRUE(window.Query.locate("@I", {2500})) << field;
+        EXPECT_TRUE(window.Query.locateKnown("@I", {2500})) << field;
         window.ShowHighlightedRows(); // adds up anew
         EXPECT_TRUE(says(window, "PLN:  Wn (+) 0,00   Ma (-) 1 500,00   Saldo -1 500,00")) << field;
     }
