@@ -284,10 +284,16 @@ bool TaxYear::changeFrequency(const Row &closed) const
                      "(Właściciel - Podatki - Podatek dochodowy - Parametry).");
         return false;
     }
+    QStringList periods; // that go
+    for (const Row &row : m_rows)
+        if (isOfOtherFrequency(row))
+            periods << periodText(taxPeriodOf(row), false);
+    const QString length = quarterly ? "miesięczne" : "kwartalne";
     return confirmed(QString("Aktualnie ustawiono %1 sposób rozliczania podatku, a w tym roku rozliczano już podatek "
-                             "%2.\r\rUSUNĄĆ wszystkie %3 rozliczenia (nawet te zamknięte)?")
+                             "%2.\r\rUSUNĄĆ %3 (nawet te zamknięte)?")
                          .arg(quarterly ? "KWARTALNY" : "MIESIĘCZNY", quarterly ? "MIESIĘCZNIE" : "KWARTALNIE",
-                              quarterly ? "miesięczne" : "kwartalne"));
+                              periods.size() == m_rows.size() ? "wszystkie " + length + " rozliczenia"
+                                                              : length + " rozliczenia: " + periods.join(", ")));
 }
 
 const FirmBooks &TaxYear::booksOf(int firm) const

@@ -785,6 +785,7 @@ TEST_F(OwnerYear, AnotherFrequencyOfTheLumpSumBeginsTheYearAnew)
     for (const auto &[answer, months, typed] : {std::tuple{Answer::No, "0 1 2", "50  "}, {Answer::Yes, "2", "50"}}) {
         user.answer(answer);
         TaxYear(owner, TaxKind::Pit28, 2021).gather();
+        EXPECT_TRUE(user.take().endsWith("USUNĄĆ wszystkie miesięczne rozliczenia (nawet te zamknięte)?"));
         EXPECT_EQ(column("PIT28", "Miesiac"), months);
         EXPECT_EQ(column("POZPIT28", "Miesiac"), months);
         EXPECT_EQ(column("PIT28", "O0_straty"), typed);
@@ -803,6 +804,13 @@ TEST_F(OwnerYear, AnotherFrequencyFromTheMiddleOfAYearKeepsClosedMonths)
     TaxYear(owner, TaxKind::Pit28, 2021).gather();
     EXPECT_EQ(column("PIT28", "Miesiac"), "0 1 2 5");
     EXPECT_EQ(column("PIT28", "Closed"), "1 1 1 0");
+
+    exec(R"(UPDATE bin."PIT28" SET "Closed"=1)");
+    exec(R"(UPDATE bin."PIT28TYPE" SET "Pit28K"=0)");
+    user.answer(Answer::Yes);
+    TaxYear(owner, TaxKind::Pit28, 2021).gather();
+    EXPECT_TRUE(user.take().endsWith("USUNĄĆ kwartalne rozliczenia: II kwartał (nawet te zamknięte)?"));
+    EXPECT_EQ(column("PIT28", "Closed"), "1 1 1 0 0 0");
 }
 
 TEST_F(OwnerYear, AClosedMonthIsNotCountedAgainInItsQuarter)
