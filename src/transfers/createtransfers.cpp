@@ -281,7 +281,7 @@ DuePayments duePayments(const QList<int> &payments)
             continue;
         const auto &[toPay, inCurrency, document, chosen, contractor, mode, issued] = *payment;
         const auto payee = rowOf<QString, QString>(
-            R"(SELECT "Nazwa 1","Nazwa 2" FROM )" + contractors + R"( WHERE "@I"=?1)", {contractor});
+            R"(SELECT coalesce("Nazwa 1","Skrot"),"Nazwa 2" FROM )" + contractors + R"( WHERE "@I"=?1)", {contractor});
         if (!payee) {
             due.leftOut << document;
             continue;

@@ -308,6 +308,8 @@ TEST_F(CreateTransfers, PayWhatIsOpenInTheLedger)
     exec(R"(INSERT INTO firm."PLATNOSC"("@I","@IDoc","Rodzaj","ToPayWaluta","Paid")
             VALUES(1,1,1,100,0),(2,1,1,50,50),(3,2,1,30.5,NULL),(4,3,1,7,0),(5,2,0,8,0))");
     const DuePayments due = duePayments({1, 2, 3, 4, 5}); // the last one is received
+    exec(R"(UPDATE firm."KONTRAH" SET "Nazwa 1"=NULL)");
+    EXPECT_EQ(duePayments({1}).transfers.at(0).payeeName1, "Młyn") << "a card may have its short name alone";
     EXPECT_THAT(due.leftOut, ElementsAre("FV 3"));
     ASSERT_EQ(due.transfers.size(), 2);
     for (TPrzelZwyklyRec transfer : due.transfers) {

@@ -61,14 +61,16 @@ std::optional<Contractor> chosenContractor(const QString &name, bool search)
     const QString table = sqlNameOf("KONTRAH");
     const int start = search && !name.isEmpty()
         ? database()
-              .value("SELECT \"@I\" FROM " + table + R"( WHERE "Nazwa 1"=?1 ORDER BY "@I" LIMIT 1)", {name})
+              .value("SELECT \"@I\" FROM " + table + R"( WHERE coalesce("Nazwa 1","Skrot")=?1 ORDER BY "@I" LIMIT 1)",
+                     {name})
               .toInt()
         : 0;
     const int chosen = pickIn<TfrmKontrah>(0, start);
     if (chosen <= 0 || chosen == start)
         return {};
     for (const auto &[name1, name2, account, nip] : rowsOf<QString, QString, QString, QString>(
-             R"(SELECT "Nazwa 1","Nazwa 2","BankKonto","Nip" FROM )" + table + R"( WHERE "@I"=?1)", {chosen}))
+             R"(SELECT coalesce("Nazwa 1","Skrot"),"Nazwa 2","BankKonto","Nip" FROM )" + table + R"( WHERE "@I"=?1)",
+             {chosen}))
         return Contractor{chosen, name1, name2, account, nip};
     return {};
 }
