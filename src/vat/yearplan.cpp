@@ -78,7 +78,8 @@ Vat7Year planYear(int year, QDate until)
         const auto now = in(ofYear, row.period.month);
         if (row.closed) {
             plan.contradictions << contradictions(row.period, periods);
-        } else if (now == ofYear.end() && !isSent(row.id)) {
+        } else if ((now == ofYear.end() || (*now != row.period && in(due, row.period.month) == due.end()))
+                   && !isSent(row.id)) {
             plan.noLongerDue.push_back(std::move(row));
             continue;
         } else if (now != ofYear.end()) {

@@ -283,6 +283,23 @@ TEST_F(VatYearTest, MonthsOfAQuarterAreNoLongerDue)
     EXPECT_EQ(vat.Vat7Period().text(), "I kwartał 2014");
 }
 
+TEST_F(VatYearTest, AQuarterThatGivesWayToMonthsLeavesNoneThatIsStillToCome)
+{
+    database().exec(R"(UPDATE bin."VATTYPE" SET "Vat7K"=1)");
+    setDay(QDate(2014, 7, 10));
+    vat.OpenVat7Year(2014);
+    EXPECT_EQ(stored(R"(SELECT "Miesiac" FROM firm."VAT7" ORDER BY 1)"), "2\n5\n8");
+    database().exec(R"(UPDATE bin."VATTYPE" SET "Do"='2014-06-30')");
+    database().exec(R"(INSERT INTO bin."VATTYPE"("@I","@IFirma","Od","EnableVat") VALUES(2,1,'2014-07-01',1))");
+    vat.OpenVat7Year(2014);
+    EXPECT_EQ(stored(R"(SELECT "Miesiac" FROM firm."VAT7" ORDER BY 1)"), "2\n5\n6");
+    setDay(QDate(2014, 9, 10));
+    vat.OpenVat7Year(2014);
+    setDay(QDate(2014, 7, 10)); // to look back doesn't take anything away
+    vat.OpenVat7Year(2014);
+    EXPECT_EQ(stored(R"(SELECT "Miesiac" FROM firm."VAT7" ORDER BY 1)"), "2\n5\n6\n7\n8");
+}
+
 TEST_F(VatYearTest, NoMonthIsDeclaredTwiceWhenTheWayOfDeclaringChangesBehindClosedOnes)
 {
     for (int month = 1; month <= 3; ++month)
