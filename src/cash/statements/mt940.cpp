@@ -234,12 +234,13 @@ private:
                        (parts.value(27) + parts.value(28) + parts.value(29)).trimmed());
             return;
         }
-        const QString account = parts.value(31).trimmed();
+        const bool hasAccount = parts.contains(30) || parts.contains(31);
+        const QString account = parts.value(parts.value(31).trimmed().isEmpty() ? 30 : 31).trimmed();
         const QString other = (parts.value(32) + parts.value(33)).trimmed();
         takeOtherSide(entry, accountOf(account), account);
-        writeTexts(entry, operation.join(u' '), parts.contains(31) ? std::optional(account) : std::nullopt,
+        writeTexts(entry, operation.join(u' '), hasAccount ? std::optional(account) : std::nullopt,
                    other.isEmpty() ? other : "Kontrahent: " + other);
-        m_statement.cashMachines |= !parts.contains(31) && information.contains("bankoma", Qt::CaseInsensitive);
+        m_statement.cashMachines |= !hasAccount && information.contains("bankoma", Qt::CaseInsensitive);
     }
 
     std::vector<FileLine> m_lines;

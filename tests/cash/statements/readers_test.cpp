@@ -137,6 +137,19 @@ TEST(StatementReaders, KnowTheDayOfEachPaymentInAMonthsStatement)
     EXPECT_EQ(paid[1].date.date(), QDate(2013, 1, 10));
 }
 
+/// Some banks name the account in the part before its usual one, where others have the bank's number.
+TEST(StatementReaders, FindTheAccountInEitherPart)
+{
+    const QString account = "55102010680000000102001055";
+    for (const char *parts :
+         {">3055 1020 1068 0000 0001 0200 1055>32MLYN", ">3010201068>3155102010680000000102001055"}) {
+        const QByteArray movement = QByteArray(":61:130115C1,00NTRF\r\n:86:073 >20FV 1") + parts + "\r\n";
+        const auto entries = statementFormat("Multibank (MT940)").read(mt940(movement), {}).entries;
+        ASSERT_EQ(entries.size(), 1u);
+        EXPECT_EQ(entries[0].account, account) << parts;
+    }
+}
+
 TEST(StatementReaders, KeepFieldsAndLinesApart)
 {
     const QByteArray heading = "1|31-01-2013|20130131|FIRMA|X|97109025900000000001420077|PLN|5000,00|\r\n"
