@@ -8,13 +8,13 @@
 #include "engine/condition.h"
 #include <map>
 
-GivenRate cashRate(const CashItem &currencies, QDate date, bool quiet)
+GivenRate cashRate(const CashItem &currencies, QDate date, const RateLookup &how)
 {
     const int foreign = currencies.ofRate().key;
     if (foreign == currencies.zloty)
         return {foreign, {}, {{1}}};
     const QDate day = rateDayOfMoney(date);
-    return {foreign, day, dataModule<TdtmWaluty>().RateAtDate(foreign, day, {.quiet = quiet})};
+    return {foreign, day, dataModule<TdtmWaluty>().RateAtDate(foreign, day, how)};
 }
 
 namespace {
@@ -99,7 +99,8 @@ private:
     {
         const auto set = [this](const char *field, const QVariant &value) { m_items[field].setValue(value); };
         const CashItem currencies = cashCurrencies(report, values.settlementCurrency, values.rate);
-        const Currency rate = values.rate > 0 ? values.rate : cashRate(currencies, date.date(), true).given.rate.rate;
+        const Currency rate =
+            values.rate > 0 ? values.rate : cashRate(currencies, date.date(), {.quiet = true}).given.rate.rate;
         if (rate <= 0)
             throw Error("Nieokreślony kurs waluty");
         set("@IKB", report.id);

@@ -38,6 +38,6 @@ struct CashItemValues {
 /// Many at once cost less: their reports are reckoned only once.
 QList<int> BookCashItems(const std::vector<CashItemValues> &items);
 
-/// The rate of an item on its day or, as the firm chose, on the day before; unknown when there is none. `quiet` asks
-/// and tells nothing: inside a transaction.
-GivenRate cashRate(const CashItem &currencies, QDate date, bool quiet);
+/// The rate of an item on its day or, as the firm chose, on the day before; unknown when there is none. Quiet inside
+/// a transaction.
+GivenRate cashRate(const CashItem &currencies, QDate date, const RateLookup &how);

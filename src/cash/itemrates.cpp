@@ -42,7 +42,7 @@ bool ItemRates::isTyped() const
         return false;
     const auto stored = [this] {
         return cashRate(cashCurrencies(m_cash.report(), tblKP["@IWalutaR"].asInteger(), {}),
-                        tblKP["Data"].oldValue().toDate(), true);
+                        tblKP["Data"].oldValue().toDate(), {.quiet = true});
     };
     return rate != (m_rate.currency == 0 ? stored() : m_rate).given.rate.rate;
 }
@@ -52,7 +52,8 @@ void ItemRates::set()
     if (tblKP.FillFromBuffer)
         return;
     const CashItem currencies = cashCurrencies(m_cash.report(), tblKP["@IWalutaR"].asInteger(), {});
-    m_rate = cashRate(currencies, tblKP["Data"].asDate(), false);
+    const bool isKnownToLack = m_rate.currency == currencies.ofRate().key && !m_rate.given.rate.isKnown();
+    m_rate = cashRate(currencies, tblKP["Data"].asDate(), {.isKnownToLack = isKnownToLack});
     if (const Currency rate = m_rate.given.rate.rate; tblKP["Kurs"].asCurrency() != rate)
         tblKP["Kurs"] = rate;
 }

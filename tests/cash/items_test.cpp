@@ -1034,7 +1034,9 @@ TEST_F(CashTest, MoneyInEuroNeedsItsRate)
     report(1, 31, desk);
     user.take();
     cash.tblKP.append();
-    EXPECT_EQ(user.take(), "W Waluta EUR ma nieokreślone kursy. Wpisz kurs ręcznie.") << "once";
+    EXPECT_EQ(user.take(), "W Waluta EUR ma nieokreślone kursy. Wpisz kurs ręcznie.");
+    cash.tblKP["Data"] = day(5);
+    EXPECT_EQ(user.take(), "") << "it is told once";
     cash.PayInstalments({asked});
     EXPECT_THROW(cash.tblKP.post(), Error);
     cash.tblKP["Kurs"] = 4.2_zl;
