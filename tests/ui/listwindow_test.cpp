@@ -846,6 +846,10 @@ TEST_F(ListWindow, TheRowThatKeysWorkOnIsAlwaysInSight)
     window.resize(600, 300);
     QApplication::processEvents();
     EXPECT_TRUE(shown()) << "in a smaller window";
+    table.setRecNo(40);
+    EXPECT_NEAR(window.LGrid->visualRect(window.LGrid->currentIndex()).center().y(),
+                window.LGrid->viewport()->height() / 2, window.LGrid->rowHeight(0))
+        << "found far away";
     window.LGrid->verticalScrollBar()->setValue(40);
     EXPECT_FALSE(shown());
     table.edit();

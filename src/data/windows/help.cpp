@@ -68,13 +68,16 @@ QString helpPage()
 
 } // namespace
 
-/// Goes on from what was found last, and after the end from the beginning.
+/// Goes on from what was found last, and after the end from the beginning. It stands in the middle, to be read on.
 static void findIn(QTextBrowser &page, const QString &text)
 {
     if (!page.find(text)) {
         page.moveCursor(QTextCursor::Start);
-        page.find(text);
+        if (!page.find(text))
+            return;
     }
+    QScrollBar *down = page.verticalScrollBar();
+    down->setValue(down->value() + page.cursorRect().center().y() - page.viewport()->height() / 2);
 }
 
 static QLineEdit *makeSearch(QTextBrowser &page)

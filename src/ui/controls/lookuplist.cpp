@@ -79,6 +79,7 @@ int LookupList::currentRow() const
 void LookupList::setCurrentRow(int row)
 {
     m_view->setCurrentIndex(m_model->index(row, 0));
+    m_view->scrollTo(m_view->currentIndex(), QTableView::PositionAtCenter);
 }
 
 void LookupList::type(const QString &text)
@@ -104,6 +105,7 @@ void LookupList::drop(const QWidget &combo, int rows)
     const int width = std::max(combo.width(), m_width + 24);
     setGeometry(dropPlace(combo, QSize(width, height)));
     show();
+    m_view->scrollTo(m_view->currentIndex(), QTableView::PositionAtCenter);
     m_view->setFocus();
 }
 

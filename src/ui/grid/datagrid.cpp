@@ -289,9 +289,16 @@ void DataGrid::follow()
     const int column = std::max(currentIndex().column(), 0);
     if (row == currentIndex().row())
         return;
+    const int top = rowViewportPosition(row), across = horizontalScrollBar()->value();
+    const bool isInSight = top >= 0 && top + rowHeight(row) <= viewport()->height();
+    const bool isNext = std::abs(row - currentIndex().row()) == 1;
     m_following = true;
     setCurrentIndex(m_model->index(row, column));
     m_following = false;
+    if (isInSight || isNext)
+        return;
+    scrollTo(currentIndex(), PositionAtCenter); // what was found shows with its neighbours
+    horizontalScrollBar()->setValue(across);
 }
 
 /// Enter and Delete work on it, so it is always in sight. The columns stay where they are.

@@ -1,9 +1,12 @@
 #include "data/windows/help.h"
 
 #include "base/files.h"
+#include "support/windows.h"
 #include <QDir>
 #include <QDirIterator>
+#include <QLineEdit>
 #include <QRegularExpression>
+#include <QTextBrowser>
 #include <gtest/gtest.h>
 
 namespace {
@@ -47,4 +50,18 @@ TEST(Help, QuotesWhatTheProgramShows)
                                                QRegularExpression::UseUnicodePropertiesOption);
                 EXPECT_TRUE(texts.contains(whole)) << module.toStdString() << ": " << words.toStdString();
             }
+}
+
+TEST(Help, ShowsWhatIsSoughtWithTheLinesAroundIt)
+{
+    QWidget &window = *HelpWindow();
+    showAndActivate(window);
+    const auto &page = *window.findChild<QTextBrowser *>();
+    window.findChild<QLineEdit *>()->setFocus();
+    type("konwerter"); // far down
+    for (int hit = 1; hit <= 2; ++hit) {
+        EXPECT_EQ(page.textCursor().selectedText().toLower(), "konwerter");
+        EXPECT_NEAR(page.cursorRect().center().y(), page.viewport()->height() / 2, 2) << hit;
+        press(Qt::Key_Return);
+    }
 }
