@@ -24,6 +24,7 @@ std::optional<Copies> askCopies(QWidget *parent)
     dialog.EnterConfirms = true;
     dialog.okButton->setText("Przygotuj");
     dialog.cancelButton->setText("&Anuluj");
+    dialog.FirstControl = dialog.okButton;
     if (dialog.Execute() != PanelDialog::Ok)
         return {};
     IniWriteInteger(section, key, 1, KopiaBox->chosen());

@@ -41,7 +41,10 @@ TEST_F(LedgerWindow, AnInternalInvoiceIsIssuedAndPrinted)
     for (const auto &[town, heading] : {std::pair{"", ">05-03-2014<"}, {"Łódź", ">Łódź, 05-03-2014<"}}) {
         database().exec(R"(UPDATE bin."FIRM" SET "Miejscowosc"=?1)", {town});
         viewer.pages.clear();
-        inDialog<PanelDialog>([](PanelDialog &copies) { copies.okButton->click(); });
+        inDialog<PanelDialog>([](PanelDialog &copies) {
+            EXPECT_TRUE(copies.okButton->hasFocus());
+            press(Qt::Key_Return);
+        });
         printInternalInvoice(ledger, &window);
         EXPECT_TRUE(viewer.pages.value(0).contains(heading)) << heading;
     }
