@@ -1,9 +1,12 @@
 #include "firms/currentfirm.h"
 
 #include "base/clock.h"
+#include "base/files.h"
+#include "base/folders.h"
 #include "base/polish.h"
 #include "core/messages.h"
 #include "core/settings.h"
+#include "core/sharedfiles.h"
 #include "core/typedrows.h"
 #include "engine/catalogue.h"
 #include "engine/firmfolder.h"
@@ -72,6 +75,8 @@ void SetCurrentFirm(int number)
         throw Error("Nieokreślona firma");
     const auto &[name, folderName, generalClose, paymentsClose] = *firm;
     const QString folder = session().databaseFolder + "/" + folderName;
+    if (!isDatabaseOnServer() && pathExists(folder)) // else its tables would seem to be damaged
+        CheckFolderWritable(folder + '/');
     if (!hasTables(database(), folder))
         WarningMsg("Brak danych firmy " + PolishUpperCase(name) + "! Zostaną utworzone dane domyślne.");
     openFirm(folder);

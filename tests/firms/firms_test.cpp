@@ -3,6 +3,7 @@
 #include "core/program.h"
 #include "core/secrets.h"
 #include "core/settings.h"
+#include "core/sharedfiles.h"
 #include "engine/firmfolder.h"
 #include "entries/books.h"
 #include "entries/vatperiods.h"
@@ -16,6 +17,8 @@
 #include <QScopeGuard>
 #include <gmock/gmock.h>
 #include <random>
+#include <sys/stat.h>
+#include <unistd.h>
 
 namespace {
 
@@ -631,6 +634,28 @@ TEST_F(Firms, OneIsChosenAmongThoseThatTheGroupSees)
     StampLastArchive();
     EXPECT_FALSE(DM().CurrentFirmValue("LastArchiveDate").isNull());
     EXPECT_THROW(SetCurrentFirm(99), Error);
+}
+
+/// It isn't damaged.
+TEST_F(Firms, OneThatIsWriteProtectedIsNotOpened)
+{
+    if (isDatabaseOnServer())
+        GTEST_SKIP();
+    const int other = add("DRUGA");
+    ::chmod(qPrintable(database().root()), 0755);
+    ::chmod(qPrintable(folder(other)), 0555);
+    const bool wasRoot = ::geteuid() == 0 && ::seteuid(65534) == 0; // who may write everywhere
+    std::string told;
+    try {
+        SetCurrentFirm(other);
+    } catch (const Error &error) {
+        told = error.what();
+    }
+    ASSERT_TRUE(!wasRoot || ::seteuid(0) == 0);
+    ::chmod(qPrintable(folder(other)), 0755);
+    EXPECT_THAT(told,
+                HasSubstr("Nie posiadasz uprawnień do tworzenia plików w folderze " + folder(other).toStdString()));
+    SetCurrentFirm(other);
 }
 
 /// An import writes them as any other column.
