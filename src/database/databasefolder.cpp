@@ -21,7 +21,7 @@ static const QString noVersion = "wersja nieznana";
 
 static bool isDatabase(const QString &folder)
 {
-    return !folder.isEmpty() && pathExists(folder + "/BIN/program.ini") && Database::isValid(folder);
+    return !folder.isEmpty() && Database::isValid(folder);
 }
 
 static DatabaseKind toldKind(const QString &folder)

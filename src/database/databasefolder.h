@@ -2,7 +2,8 @@
 
 #include "base/errors.h"
 
-// A database is a folder with BIN/program.ini, which names the program and version that used it last, and the tables.
+// A database is a folder with the tables. Its BIN/program.ini names the program and version that used it last; without
+// that file neither is told.
 
 extern const QString ProgramName; ///< "Lidvar"
 extern const QString ProgramVersion; ///< "3.08"

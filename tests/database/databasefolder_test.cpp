@@ -112,6 +112,8 @@ TEST_F(NewDatabase, IsOpenedByItsOwnProgramAndVersion)
         EXPECT_EQ(user.take(), c.messages);
     }
     QFile::remove(folder + "/BIN/program.ini");
+    EXPECT_TRUE(ValidateDatabaseDir(folder, Report::Quietly)) << "as with an empty one";
+    QFile::remove(folder + "/BIN/lidvar.db");
     EXPECT_FALSE(ValidateDatabaseDir(folder, Report::Quietly));
     EXPECT_THROW(ValidateDatabaseDir(folder, Report::ToUser), Error);
 }
