@@ -13,6 +13,7 @@
 #include "engine/restructure.h"
 #include "import/fieldrules.h"
 #include "import/installations.h"
+#include "import/lostrows.h"
 #include "import/oldtable.h"
 #include "users/rights.h"
 #include <QFileInfo>
@@ -141,7 +142,9 @@ void TKonwert7F::convertTables(Database &draft, const QString &source, const QSt
             m_converted[name] << table;
         }
     }
-    addMissingTables(draft, folder);
+    const QStringList missing = addMissingTables(draft, folder);
+    if (!m_old) // else `tellLostRows` does
+        tellMissingDetails(draft, folder, missing, faults);
     if (beforeGroups)
         makeAllAdministrators(draft);
 }

@@ -45,6 +45,17 @@ QString inSql(Database &draft, const QString &folder, const QString &table)
     return draft.schema(folder) + '.' + quotedName(table);
 }
 
+int countRows(Database &draft, const QString &folder, const QString &table)
+{
+    return draft.value("SELECT count(*) FROM " + inSql(draft, folder, table)).toInt();
+}
+
+/// Whose rows `rows` of another table belong to, or need.
+QString missingTable(const char *other, int rows)
+{
+    return QString("brak zbioru, choć są pozycje w %1 (%2)").arg(other).arg(rows);
+}
+
 /// By the numbers that one table names: the greatest of each master.
 QMap<QString, int> namedIn(Database &draft, const QString &folder, const TableDef &table)
 {
@@ -87,25 +98,18 @@ void passNamedKeys(Database &draft, const QString &folder)
 void tellLostRows(Database &draft, const QString &folder, const QStringList &files, FaultList &faults)
 {
     const QString name = QFileInfo(folder).fileName() + '/';
-    const auto count = [&](const QString &table) {
-        return draft.value("SELECT count(*) FROM " + inSql(draft, folder, table)).toInt();
-    };
     for (const Owned &owned : ownedTables) {
         if (!draft.tableExists(folder, owned.master))
             continue;
-        const int masters = count(owned.master);
-        const int details = count(owned.table);
-        const auto tell = [&](const char *empty, const char *full, int rows) {
-            faults.add(name + empty,
-                       QString(files.contains(empty) ? "nie ma żadnej pozycji, choć są w %1 (%2)"
-                                                     : "brak zbioru, choć są pozycje w %1 (%2)")
-                           .arg(full)
-                           .arg(rows));
-        };
+        const int masters = countRows(draft, folder, owned.master);
+        const int details = countRows(draft, folder, owned.table);
         if (masters > 0 && details == 0 && owned.isNeeded && !files.contains(owned.table))
-            tell(owned.table, owned.master, masters);
+            faults.add(name + owned.table, missingTable(owned.master, masters));
         if (masters == 0 && details > 0) {
-            tell(owned.master, owned.table, details);
+            faults.add(name + owned.master,
+                       files.contains(owned.master)
+                           ? QString("nie ma żadnej pozycji, choć są w %1 (%2)").arg(owned.table).arg(details)
+                           : missingTable(owned.table, details));
             continue;
         }
         for (const QVariantList &row : draft.select(
@@ -115,6 +119,14 @@ void tellLostRows(Database &draft, const QString &folder, const QStringList &fil
             faults.add(name + owned.table,
                        QString("pozycja %1 należy do ").arg(row[0].toInt()) + QString(owned.lost).arg(row[1].toInt()));
     }
+}
+
+void tellMissingDetails(Database &draft, const QString &folder, const QStringList &missing, FaultList &faults)
+{
+    for (const Owned &owned : ownedTables)
+        if (owned.isNeeded && missing.contains(owned.table))
+            if (const int masters = countRows(draft, folder, owned.master); masters > 0)
+                faults.add(QFileInfo(folder).fileName() + '/' + owned.table, missingTable(owned.master, masters));
 }
 
 void tellMissingRows(Database &draft, const QString &folder, FaultList &faults)

@@ -17,5 +17,8 @@ void passNamedKeys(Database &draft, const QString &folder);
 /// had. After its tables were converted, before its ledger is completed.
 void tellLostRows(Database &draft, const QString &folder, const QStringList &files, FaultList &faults);
 
+/// Tells documents whose details are gone with their table. `missing`: the tables that the folder lacked.
+void tellMissingDetails(Database &draft, const QString &folder, const QStringList &missing, FaultList &faults);
+
 /// Tells dictionary rows that the documents of a folder name and that come into being anew, without what they said.
 void tellMissingRows(Database &draft, const QString &folder, FaultList &faults);

@@ -538,6 +538,19 @@ TEST_F(Archives, OfEarlierProgramsAreConverted)
     EXPECT_THAT(user.take().toStdString(), HasSubstr("jest różna od daty archiwizacji danych firmy"));
 }
 
+/// Its file was damaged before it was archived.
+TEST_F(Archives, NameTheTablesThatTheyLack)
+{
+    if (isDatabaseOnServer())
+        GTEST_SKIP() << "there nothing is archived without its tables";
+    database().exec(R"(INSERT INTO firm.KASA("@I") VALUES(1))");
+    database().exec("DROP TABLE firm.KP");
+    archive({first});
+    user.answer(Answer::No);
+    EXPECT_NE(restore({{first, 1}}), "");
+    EXPECT_THAT(user.take().toStdString(), HasSubstr("DANE.1/KP: brak zbioru, choć są pozycje w KASA (1)"));
+}
+
 /// Nobody can tell the password itself any more.
 TEST_F(Archives, OfEarlierProgramsAskForAPasswordOfThatLength)
 {
