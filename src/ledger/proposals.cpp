@@ -90,8 +90,13 @@ struct Completing {
 
     void dateDue()
     {
-        if (!e.issued.isValid() || !hasDueDate({e.kind, around.books.kind == Books::FullAccounting, e.contractor != 0}))
+        if (!e.issued.isValid())
             return;
+        if (!hasDueDate({e.kind, around.books.kind == Books::FullAccounting, e.contractor != 0})) {
+            if (e.kind == InternalDocument) // else it would keep the day with which it began
+                e.due = e.issued;
+            return;
+        }
         const int ofEvent = around.event.days.value_or(0);
         e.due = e.dueFrom().addDays(ofEvent > 0 ? ofEvent : std::max(around.contractor.days.value_or(0), 0));
     }

@@ -65,6 +65,17 @@ TEST_F(DatesOfEntries, ADateThatIsTypedBackCostsNoInstalmentItsDay)
     EXPECT_EQ(instalments(), "0 50 2014-04-01\n0 73 2014-04-01") << "a due date that is typed holds for all";
 }
 
+/// It has no due date to be typed, and begins with the day of the one before it.
+TEST_F(DatesOfEntries, AnInternalDocumentIsDueOnItsOwnDay)
+{
+    add(InternalDocument, QDate(2014, 3, 5), 100);
+    add(InternalDocument, QDate(2014, 3, 12), 100);
+    entries.edit();
+    entries["Data wystawienia"] = QDate(2014, 3, 10);
+    entries.post();
+    EXPECT_EQ(stored(R"(SELECT "Termin" FROM firm."KSIEGA" ORDER BY "@I")"), "2014-03-05\n2014-03-10");
+}
+
 TEST_F(DatesOfEntries, TheFirstEntryOfAnotherFirmHasTheCurrentDate)
 {
     add(Purchase, WorkingDate().addDays(-1), 100);
