@@ -163,7 +163,7 @@ QWidget *EntryHeader::nextAfter(const QWidget &left) const
 {
     const Dataset &entry = m_entry.rows();
     const auto kind = EntryKind(entry["Rodzaj"].asInteger());
-    const bool alone = !isSale(kind) && !isPurchase(kind);
+    const bool alone = !isSale(kind) && !isPurchase(kind) && kind != EntryKind::InternalInvoice;
     const bool known = !entry["@IKontrah"].isNull();
     if ((&left == control("Nr dowodu") && alone) || (&left == control("Kontrahent") && (known || isSale(kind))))
         return control("Zdarzenie1");

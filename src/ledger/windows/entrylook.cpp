@@ -58,7 +58,7 @@ QList<GridColumn> positionColumns(const EntryLook &look)
                              {vat && look.branches > 0, {"Rejestr", 70, "Oddział"}},
                              {true, {"Kontrakt"}},
                              {true, {"R", 56}}}),
-                  "Kontrakt", 740);
+                  "Kontrakt", vat ? 740 : 660); // the page is narrower without VAT
 }
 
 QList<GridColumn> instalmentColumns(const EntryLook &look)

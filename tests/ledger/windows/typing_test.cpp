@@ -644,6 +644,27 @@ TEST_F(CompanysRegister, IsProposed)
     EXPECT_EQ(positions["Vat%"].asInteger(), int(VatRate::R8));
 }
 
+/// Their page is narrower than that of a sale.
+TEST_F(LedgerWindow, WagesInternalDocumentsAndStocktakingsShowAllColumns)
+{
+    userIni(1).open(session().binFile("user1.ini"));
+    const auto closed = qScopeGuard([] { userIni(1).close(); });
+    for (const char *kind : {"L", "W", "R"}) {
+        begin(kind);
+        const DataGrid &shown = grid(0);
+        QApplication::processEvents(); // which sizes the window
+        EXPECT_LE(shown.horizontalHeader()->length(), shown.viewport()->width()) << kind;
+        entries.cancel();
+    }
+}
+
+TEST_F(LedgerWindow, AnInternalInvoiceIsAskedForItsContractor)
+{
+    begin("F");
+    fill({"FW/1"});
+    EXPECT_EQ(focused()->objectName(), "Kontrahent");
+}
+
 /// Its entries stand in the VAT registers alone, but most have no receipt: Enter passes the mark.
 TEST_F(CompanysRegister, HasInvoicesToReceipts)
 {
