@@ -105,21 +105,33 @@ void askAboutFarmersVat(int vatMode, int internalDocument)
 
 /// An entry keeps its mark of the document that has its VAT: without it, VAT that moves to another month would be a
 /// cost there once more.
-void warnOfFarmersDocuments(const CurrentEntry &entry)
+static void warnOfFarmersDocuments(int entry, const QVariant &due, const QString &invoice)
 {
-    if (entry.tblKsiega["Sposob rozlicz. vat"].asInteger() != farmerInvoiceMode)
-        return;
     const bool byDueDate = ProgIniReadInteger(u"OgólneCfg", u"KiedyVatRRkoszty") == 0;
     for (const auto &[from, to, number] : rowsOf<QDate, QDate, QString>(
              R"(SELECT DISTINCT "d"."DataOd","d"."DataDo","d"."Nr dowodu" FROM firm."DOWWEW" AS "d"
                 JOIN firm."KSIEGVAT" AS "v" ON coalesce("v"."Data Vat",?2) BETWEEN "d"."DataOd" AND "d"."DataDo"
                 WHERE "d"."Rodzaj"=5 AND "v"."@IKsiega"=?1 AND "v"."Cel"=0 ORDER BY "d"."DataOd")",
-             {entry.id(), byDueDate ? entry.tblKsiega["Termin"].value() : QVariant()}))
+             {entry, byDueDate ? due : QVariant()}))
         WarningMsg("Za okres od " + formatDate(from) + " do " + formatDate(to)
                    + " został już wystawiony dowód wewnętrzny nr " + number
-                   + " typu \"VAT-RR w koszty\".\rModyfikacja dokumentu nr " + entry.tblKsiega["Nr dowodu"].asString()
+                   + " typu \"VAT-RR w koszty\".\rModyfikacja dokumentu nr " + invoice
                    + " może spowodować, że kwoty VAT na tym dokumencie nie będą spójne z kwotami na tym dowodzie "
                      "wewnętrznym.");
+}
+
+void warnOfFarmersDocuments(const CurrentEntry &entry)
+{
+    if (entry.isFromFarmer())
+        warnOfFarmersDocuments(entry.id(), entry.tblKsiega["Termin"].value(), entry.tblKsiega["Nr dowodu"].asString());
+}
+
+void warnOfFarmersDocuments(int entry)
+{
+    if (const auto stored = rowOf<QDate, QString>(
+            R"(SELECT "Termin","Nr dowodu" FROM firm."KSIEGA" WHERE "@I"=?1 AND "Sposob rozlicz. vat"=?2)",
+            {entry, farmerInvoiceMode}))
+        warnOfFarmersDocuments(entry, std::get<0>(*stored), std::get<1>(*stored));
 }
 
 // --- Exchange differences

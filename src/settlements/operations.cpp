@@ -278,6 +278,9 @@ void AssociateItems(const QList<int> &chosen, QDate day)
     const Chosen rows = readChosen(chosen);
     checkPaid(rows, day);
     rows.free.empty() ? compensate(rows.instalments, day) : payInstalments(rows);
+    for (const int entry : documentsOf(rows.instalments))
+        if (!dataModule<TdtmKsiega>().current.isTyped(entry)) // else its user hears of them when he stores it
+            warnOfFarmersDocuments(entry);
 }
 
 void DivideItem(int payment, Currency amount, QDate due)

@@ -309,6 +309,9 @@ TEST_F(VatOfEntries, WhoChangesAFarmersInvoiceHearsWhichDocumentHasItsVat)
     EXPECT_TRUE(user.take().startsWith("W Za okres od 01-03-2014 do 31-03-2014 został już wystawiony dowód wewnętrzny "
                                        "nr 3/2014 typu \"VAT-RR w koszty\"."));
     EXPECT_EQ(stored(R"(SELECT "@IDW_VatRR" FROM firm."KSIEGA")"), "4") << "else the next document would have it, too";
+    user.answer(Answer::No);
+    EXPECT_THROW(entries.remove(), AbortError);
+    EXPECT_TRUE(user.take().contains("dowód wewnętrzny nr 3/2014 zawierający kwotę VAT (RR)"));
 }
 
 TEST_F(VatOfEntries, AFarmersRateIsAnOldOneOnOtherInvoices)

@@ -1,5 +1,6 @@
 #include "settlements/operations.h"
 
+#include "data/vatmodes.h"
 #include "settlements/dtmpisma.h"
 #include "settlements/items.h"
 #include "settlements/letters.h"
@@ -283,6 +284,23 @@ TEST_F(OperationsTest, APaymentOfOldBooksPaysAsAnyOther)
     EXPECT_EQ(stored(R"(SELECT "Paid","PaidWaluta" FROM firm."PLATNOSC" WHERE coalesce("@IDoc",0)=0)"), "70 70");
     TakeApart({payment});
     EXPECT_EQ(leftToPay(entry), "1230 -");
+}
+
+/// In cash its VAT is a cost of the month in which he got it, whose document may have been made without it.
+TEST_F(OperationsTest, AFarmersInvoiceThatWasPaidInAdvanceNamesTheDocumentOfThatMonth)
+{
+    database().exec(R"(UPDATE firm."KONTRAH" SET "Kiedy vat"=?1)", {farmerInvoiceMode});
+    database().exec(R"(INSERT INTO firm."DOWWEW"("@I","Rodzaj","Nr dowodu","DataOd","DataDo")
+                       VALUES(4,5,'3/2014','2014-03-01','2014-03-31'))");
+    for (const int month : {3, 4}) {
+        const int entry = purchase(100, {2014, 4, 5}), payment = received(123, {2014, month, 10});
+        database().exec(R"(UPDATE firm."PLATNOSC" SET "Rodzaj"=1 WHERE "@I"=?1)", {payment});
+        user.take();
+        AssociateItems({instalment(entry), payment}, {2014, 4, 15});
+        EXPECT_EQ(user.take().startsWith("W Za okres od 01-03-2014 do 31-03-2014 został już wystawiony dowód "
+                                         "wewnętrzny nr 3/2014"),
+                  month == 3);
+    }
 }
 
 TEST_F(OperationsTest, WhatAPaymentHasTooMuchStaysWithoutADocument)
