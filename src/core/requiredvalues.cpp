@@ -11,7 +11,8 @@ static QString missingText(const QString &place, RequiredValues values)
     for (const RequiredValue &value : values)
         if (!value.given)
             missing += value.name.endsWith('.') ? '\r' + value.name : "- " + value.name + '\r';
-    return missing.isEmpty() ? missing : "Nieokreślone pola w " + place + ":\r" + missing;
+    return missing.isEmpty() ? missing
+                             : "Nieokreślone pola" + (place.isEmpty() ? place : " w " + place) + ":\r" + missing;
 }
 
 Error WrongField(const QString &column, const QString &text)

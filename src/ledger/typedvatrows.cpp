@@ -76,7 +76,7 @@ void TypedVatRows::check() const
     if (!tblKsiega["KorektaVat"].asBoolean())
         return;
     const auto lacks = [this](const char *column) { return tblKsgVat[column].isNull(); };
-    RefuseWithout("ROZLICZENIU VAT",
+    RefuseWithout("",
                   {{"Rodzaj", !lacks("Rodzaj")},
                    {"Vat%", !lacks("Vat%")},
                    {"Netto", !tblKsgVat["Netto"].asCurrency().isZero()},

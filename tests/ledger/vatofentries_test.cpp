@@ -397,6 +397,12 @@ TEST_F(VatOfEntries, AVatCorrectionKeepsWhatIsTyped)
     rows.edit();
     rows["Vat"] = 20;
     rows["UE"] = 1;
+    for (const char *column : {"Vat%", "Netto"}) {
+        const QVariant typed = rows[column].value();
+        rows[column].clear();
+        EXPECT_EQ(refusal([&] { rows.post(); }), std::string("Nieokreślone pola:\r- ") + column + '\r');
+        rows[column].setValue(typed);
+    }
     user.answer(Answer::No); // net and VAT are not the gross amount
     EXPECT_THROW(rows.post(), AbortError);
     rows["Brutto"] = 120;
