@@ -28,8 +28,8 @@ QString doubtAbout(const QString &what, const QStringList &found, const QString 
 Error WrongField(const QString &column, const QString &text);
 
 // For the rules before a post. They tell all that is missing at once: "Nieokreślone pola w oknie KASA:\r- Data\r-
-// Kwota\r". The place is the table's window, or what is given: "POZYCJI wpisu", or
-// "" for none. Of a table's window the first one that is missing gets the keyboard.
+// Kwota\r". The place is the table's window, or what is given: "POZYCJI wpisu", or "" for none. Of a table's window the
+// first one that is missing gets the keyboard.
 
 void RefuseWithout(const QzTable &row, RequiredValues values);
 void RefuseWithout(const QString &place, RequiredValues values);
