@@ -330,16 +330,12 @@ void Dataset::endEdit()
 /// The row to stand on when an edit or a delete has ended; -1: near where it was.
 void Dataset::moveAfterEdit(int row)
 {
-    doAll(
-        [&] {
-            m_row = row >= 0 ? row : std::min(std::max(m_row, 0), recordCount() - 1);
-            m_bof = m_eof = m_row < 0;
-        },
-        [&] {
-            m_d->forgetComputed();
-            notify(DataEvent::StateChanged);
-        },
-        [&] { notify(DataEvent::RowsChanged); }, [&] { notify(DataEvent::RowChanged); });
+    m_row = row >= 0 ? row : std::min(std::max(m_row, 0), recordCount() - 1);
+    m_bof = m_eof = m_row < 0;
+    m_d->forgetComputed();
+    notify(DataEvent::StateChanged);
+    notify(DataEvent::RowsChanged);
+    notify(DataEvent::RowChanged);
 }
 
 void Dataset::checkRequired() const
@@ -405,17 +401,12 @@ void Dataset::cancel()
         doBeforeScroll();
     endEdit();
     // It is over, also when nothing can be read just now: who shows the row has to hear it.
-    int row = -1;
-    doAll(
-        [&] {
-            if (inserting && !m_d->before.isNull())
-                row = rowOf(m_d->before);
-        },
-        [&] { moveAfterEdit(row); }, [&] { doAfterCancel(); },
-        [&] {
-            if (inserting)
-                doAfterScroll();
-        });
+    doAll([&] { moveAfterEdit(inserting && !m_d->before.isNull() ? rowOf(m_d->before) : -1); },
+          [&] { doAfterCancel(); },
+          [&] {
+              if (inserting)
+                  doAfterScroll();
+          });
 }
 
 void Dataset::remove()

@@ -35,44 +35,15 @@ template <class Follower> static void tellEach(const std::vector<Follower *> &fo
             tell(*follower);
 }
 
-/// The others are told, too, when one can't read what it shows: else it would keep what was typed into another row. The
-/// first error is thrown in the end.
-class AllHear {
-public:
-    explicit AllHear(DataEvent event) : m_event(event) { }
-
-    void tell(const auto &one)
-    {
-        try {
-            one();
-        } catch (const Error &) {
-            if (m_event == DataEvent::UpdateRecord) // what was typed there is refused
-                throw;
-            if (!m_first)
-                m_first = std::current_exception();
-        }
-    }
-    void end() const
-    {
-        if (m_first)
-            std::rethrow_exception(m_first);
-    }
-
-private:
-    const DataEvent m_event;
-    std::exception_ptr m_first;
-};
-
 void Dataset::notify(DataEvent event, Field *field)
 {
-    AllHear all(event);
     if (event != DataEvent::UpdateRecord)
-        tellEach(m_d->details, [&](Dataset &detail) { all.tell([&] { detail.followMaster(); }); });
-    if (m_controlsDisabled > 0)
+        tellEach(m_d->details, [](Dataset &detail) { detail.followMaster(); });
+    if (m_controlsDisabled > 0) {
         m_d->changedWhileDisabled = true;
-    else
-        tellEach(m_d->sources, [&](DataSource &source) { all.tell([&] { source.notify(event, field); }); });
-    all.end();
+        return;
+    }
+    tellEach(m_d->sources, [=](DataSource &source) { source.notify(event, field); });
 }
 
 ControlsDisabled::ControlsDisabled(Dataset &dataset) : m_dataset(dataset)
@@ -145,13 +116,11 @@ void DataSource::ignore(int id)
 
 void DataSource::notify(DataEvent event, Field *field)
 {
-    AllHear all(event);
     const auto listeners = m_listeners; // they may come and go meanwhile
     for (const auto &[id, listener] : listeners) {
         const bool stays =
             std::any_of(m_listeners.begin(), m_listeners.end(), [id = id](const auto &one) { return one.first == id; });
         if (stays)
-            all.tell([&, &listener = listener] { listener(event, field); });
+            listener(event, field);
     }
-    all.end();
 }
