@@ -200,9 +200,11 @@ static Currency typedOver(const Row &row, const QString &column)
 
 static bool isTypedInto(const Row &row)
 {
-    return std::ranges::any_of(enteredAmounts() + enteredDetails(), [&](const QString &column) {
-        return !typedOver(row, column).isZero() || row[column].asBoolean(); // as every text but "0" is
-    });
+    const auto isTypedOver = [&](const QString &column) { return !typedOver(row, column).isZero(); };
+    const auto isThere = [&](const QString &column) {
+        return !row[column].asCurrency().isZero() || row[column].asBoolean(); // as every text but "0" is
+    };
+    return std::ranges::any_of(enteredAmounts(), isTypedOver) || std::ranges::any_of(enteredDetails(), isThere);
 }
 
 /// Whether a period is the stored one, or the quarter that takes its place. None takes that of a quarter: nobody knows

@@ -6,6 +6,7 @@
 #include "app/program.h"
 #include "core/sharedfiles.h"
 #include "data/dm.h"
+#include "support/cable.h"
 #include "support/server.h"
 #include "users/rdm.h"
 #include <QAction>
@@ -20,6 +21,13 @@ protected:
         hasSharedFile({}); // lets the server go
         workOnServerAs(socket, "");
         TestServer::instance().drop(socket);
+    }
+    /// ADMIN's program makes the database and works there, until somebody pulls the cable.
+    void startBehind(const Cable &cable)
+    {
+        user.answer(Answer::Yes);
+        start(parseCommandLine({"/DB:server:127.0.0.1:" + QString::number(cable.port()) + '/' + socket.section('/', -1),
+                                "/U:ADMIN", "/H:PIERWSZE1"}));
     }
     void choose(const QString &caption) const
     {

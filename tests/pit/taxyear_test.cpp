@@ -331,6 +331,28 @@ TEST_F(OwnerYear, FollowsSharesAndFrequency)
     }
 }
 
+/// Contributions that the program proposed are nothing typed.
+TEST_F(OwnerYear, AnotherFrequencyOrFormAsksNothingWhereNothingWasTyped)
+{
+    addFirm(1, Books::Ledger);
+    addShare(1, 100, "1.1.2021");
+    addParameters("2019-01-01", "2021-12-31", 1000);
+    book(1, "10.1.2021", {{7, "5000"}});
+    const auto settle = [this](bool quarterly, bool linear) {
+        exec(R"(DELETE FROM bin."PITTYPE")");
+        insert(QString(R"("PITTYPE"("@I","@IOwner","Od","Pit5K","Pit5L") VALUES(1,1,'2021-01-01',%1,%2))")
+                   .arg(quarterly)
+                   .arg(linear));
+        TaxYear year(owner, linear ? TaxKind::Pit5L : TaxKind::Pit5, 2021);
+        year.gather();
+        return amounts(year, "O0_spoleczne");
+    };
+    EXPECT_EQ(settle(true, false), "300.00");
+    EXPECT_EQ(settle(false, false), "100.00 100.00 100.00");
+    EXPECT_EQ(settle(false, true), "100.00 100.00 100.00");
+    EXPECT_EQ(user.take(), "");
+}
+
 /// 10000 a month are earned in a firm of which he has 100 %, then the half.
 TEST_F(OwnerYear, EachMonthIsPaidOnceWhenTheWayOfPayingChanges)
 {

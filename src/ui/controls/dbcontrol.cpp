@@ -26,9 +26,8 @@ public:
             return false;
         if (event->type() == QEvent::Show && m_control.m_stale)
             m_control.refresh();
-        if (event->type() == QEvent::Hide
-            && m_control.m_typed) // its row may have been given up while the server was away
-            m_control.onEvent(DataEvent::StateChanged);
+        if (event->type() == QEvent::Hide && m_control.m_typed)
+            m_control.onEvent(DataEvent::StateChanged); // it hears of no cancel while the server is away
         if (event->type() == QEvent::FocusIn) {
             if (!m_control.m_typed)
                 m_control.refresh(); // as it is edited, not as it is displayed
