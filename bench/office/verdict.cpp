@@ -82,8 +82,7 @@ const std::pair<const char *, const char *> questions[]{
         AND (SELECT coalesce(sum("Brutto"),0) FROM firm."KSIEGPOZ" WHERE "@IKsiega"=k."@I")
          <> (SELECT abs(coalesce(sum(CASE WHEN "Rodzaj"=1 THEN -"ToPay" ELSE "ToPay" END),0))
              FROM firm."PLATNOSC" WHERE "@IDoc"=k."@I"))"},
-    {"half-typed work that nobody comes back for", "SELECT master,id FROM firm.lidvar_typed"},
-    {"a half-made correction", "SELECT entry FROM firm.lidvar_corrected"},
+    {"half-typed work that nobody comes back for", "SELECT master,id FROM firm.lidvar_halftyped"},
 };
 
 } // namespace

@@ -205,7 +205,7 @@ static void startWork()
     ReadWorkingDates();
     ensureCurrentFirm();
     DataModules::makeKept();
-    showErrors([] { QzTable::ReleaseAbandonedRows(); });
+    QzTable::TakeBackHalfTyped(database().firmFolder());
 }
 
 /// What keeps a server's data closed may pass.

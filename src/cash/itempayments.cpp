@@ -1,7 +1,6 @@
 #include "cash/itempayments.h"
 
 #include "base/mapped.h"
-#include "cash/correcteditems.h"
 #include "core/typedrows.h"
 #include "currencies/currencies.h"
 #include "data/dm.h"
@@ -306,11 +305,7 @@ void releasePayments(int item)
     auto items = current.lock();
     if (!items) {
         current = items = std::make_shared<QList<int>>();
-        beforeCommit(database(), [items] {
-            const QList<int> all = std::exchange(*items, {});
-            release(paymentsLeftBy(all));
-            takeBackCorrections(all);
-        });
+        beforeCommit(database(), [items] { release(paymentsLeftBy(std::exchange(*items, {}))); });
     }
     *items << item;
 }

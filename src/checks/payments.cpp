@@ -38,7 +38,7 @@ void RefuseWhenBooked(int entry, const QString &refusal)
     if (!database()
              .value(R"(SELECT 1 FROM firm."PLATNOSC" AS "p" WHERE "@IDoc"=?1
                        AND (("@IKP">0 AND (EXISTS (SELECT 1 FROM firm."KP" AS "k" WHERE "k"."@I"="p"."@IKP")
-                                           OR EXISTS (SELECT 1 FROM firm.lidvar_typed
+                                           OR EXISTS (SELECT 1 FROM firm.lidvar_halftyped
                                                       WHERE master='KP' AND id="p"."@IKP")))
                             OR EXISTS (SELECT 1 FROM firm."PLATNOSC" AS "o" WHERE "o"."@I"="p"."@IKomp"
                                        AND "o"."@IKomp"="p"."@I" AND coalesce("o"."@IDoc",0)<>"p"."@IDoc")) LIMIT 1)",

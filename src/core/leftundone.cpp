@@ -45,6 +45,6 @@ void FinishLeftUndone(const QString &folder)
             showErrors(askAboutAwaited);
         showErrors(settleOnServer);
     }
-    showErrors([&] { QzTable::RemoveAbandonedDetails(folder); });
+    QzTable::TakeBackHalfTyped(folder, false);
     showErrors([&] { UseCountChanges::makeDue(database(), folder); });
 }

@@ -165,8 +165,6 @@ public:
     /// What the user changed there, "pozycje lub płatności": a cancel is refused with these words. Without any, or once
     /// the row can't be stored either, as its period was closed meanwhile, the owner restores the details himself.
     std::function<QString()> KeptDetails;
-    /// After a crash in a correction the module gives back what was there; else the user is told to look at it.
-    bool RestoresCorrections = false;
     bool MayCancel() const;
     /// In `inside.changed` of a detail: the "@I" of the document whose details changed, and a value of the document
     /// that follows from them. It is stored with them, and shown at once where the document is being typed.
@@ -176,10 +174,28 @@ public:
     {
         SetInOwner(field, QVariant::fromValue(amount));
     }
-    /// Removes the details of rows that were never stored, because a computer stopped while they were typed.
-    static void RemoveAbandonedDetails(const QString &folder);
-    /// The same for held rows of the current firm; their modules have to be there.
-    static void ReleaseAbandonedRows();
+
+    // --- What is half typed, and how it goes back: core/halftyped.cpp
+    struct Correction {
+        int id;
+        QByteArray before; ///< what stood there
+        QString name; ///< to be filled in: how its user calls the row
+        QString outcome; ///< to be changed where not all of it went back
+    };
+    /// How a stored row gets back what its correction changed beside it.
+    struct Corrections {
+        QString title; ///< "wpisu %1."
+        std::function<QByteArray()> before; ///< what stands there, of the current row
+        std::function<void(Correction &)> giveBack; ///< in a transaction; it may not ask anything
+    };
+    void GiveBackCorrections(Corrections how);
+    /// In the transaction that changes details of the current row, before they change: unless it is new.
+    void NoteCorrection();
+    bool IsCorrectionNoted() const;
+    void TakeBackCorrections(); ///< of its rows, that nobody types any more
+    /// All that was left half typed in a folder. What its module has to give back waits until that knows the firm. It
+    /// disturbs nobody: answers false while somebody else writes.
+    static bool TakeBackHalfTyped(const QString &folder, bool areModulesReady = true);
 
     // --- Inside the transaction that writes the row
     /// Handlers of the owner for what must be stored together with the row, all or nothing, in the same folder. They

@@ -6,6 +6,9 @@
 #include "engine/newdetails.h"
 #include <QScopeGuard>
 
+/// Whether the catalogue declares that rows of `table` belong to the one of `master` that `field` names.
+bool areDetails(const QString &table, const QString &field, const QString &master);
+
 /// How users call a column: by the list in which they choose, not by the key behind it.
 QString nameForUser(const Dataset &dataset, const QString &column);
 
@@ -68,16 +71,28 @@ struct QzTable::Private {
     void deleteOneByOne(int owner); ///< the details of that row
     void deleteTogether(const QList<int> &owners);
     void prepareCancel();
-    void cancelDetails();
     /// Those that are typed while their row itself isn't: a colleague could delete it as an empty one.
     std::unique_ptr<NewDetails> newDetails;
     void noteNewDetail();
     void refuseNewDetails();
     void askAboutDetails() const;
+    bool holdsRows() const; ///< see `HoldRows`
+
+    // --- What is half typed (halftyped.cpp)
+    class Told;
+    Corrections corrections;
+    /// The row that is noted. Shared with what runs after a commit: the table may be gone then.
+    std::shared_ptr<int> noted = std::make_shared<int>(0);
+    void noteTyped() const;
     void forgetTyped();
-    void listTyped() const;
-    /// The row whose details are listed. Shared with what runs after a commit: the table may be gone then.
-    std::shared_ptr<int> listed = std::make_shared<int>(0);
+    void cancelDetails();
+    void takeBackCurrent();
+    void takeBackOthers() const;
+    void giveBack(int id, const QByteArray &before, bool isOwn, Told &told) const;
+    static void takeBackAll(const QString &folder, const QString &condition, const QVariantList &values = {});
+    static void takeBack(const QString &folder, const QString &master, int id, Told &told);
+    static QStringList removeDetailsOf(const QString &folder, const QString &master, int id);
+    QStringList releaseRowsOf(int id) const;
 
     QzTable *owner = nullptr; ///< whose details these rows are
     QString ownerField;
@@ -88,7 +103,6 @@ struct QzTable::Private {
     QList<int> ownersOfRow() const; ///< two when it moves from one to the other
     void tellOwners(const QList<int> &ids); ///< in the transaction that stored or deleted the row
     void keepTotals();
-    void noteTyped();
     struct ForOwner {
         int id;
         QString field;

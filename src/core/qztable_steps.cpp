@@ -76,6 +76,7 @@ void QzTable::doBeforeEdit()
     if (BeforeEditConfirmation && !m_q->ask("Rozpoczynasz poprawę pozycji w oknie " + m_outTableName + ". Na pewno?"))
         throw AbortError();
     NotifyWindow(TableMessage::BeforeEdit);
+    m_q->takeBackCurrent();
     Table::doBeforeEdit();
 }
 
@@ -237,6 +238,7 @@ void QzTable::doBeforeDelete()
     if (RightsEnforced && !MayDeleteOthers && m_q->isOthersRow())
         throw Error("Nie masz praw do usuwania pozycji utworzonej przez innego użytkownika (" + m_outTableName + ")");
     NotifyWindow(TableMessage::BeforeDelete);
+    m_q->takeBackCurrent();
     Table::doBeforeDelete();
     m_q->askAboutDetails();
 }
@@ -298,7 +300,7 @@ void QzTable::Private::forgetRow()
     useCounts = {};
     numberings.clear();
     detailsChanged = false;
-    *listed = 0;
+    *noted = 0;
     if (owner && owner->m_q->newDetails)
         owner->m_q->newDetails->end();
 }

@@ -146,18 +146,31 @@ QStringList programTables(const QString &schema)
     QStringList tables{
         QStringLiteral("CREATE TABLE IF NOT EXISTS %1.lidvar_changes" // counts commits
                        "(name TEXT PRIMARY KEY, commits INTEGER) WITHOUT ROWID"),
-        QStringLiteral("CREATE TABLE IF NOT EXISTS %1.lidvar_typed" // core/qztable_details.cpp
-                       "(master TEXT, id INTEGER, detail TEXT, field TEXT, UNIQUE(master, id, detail))"),
+        QStringLiteral("CREATE TABLE IF NOT EXISTS %1.lidvar_halftyped" // core/halftyped.cpp
+                       "(master TEXT, id INTEGER, before BLOB, UNIQUE(master, id))"),
         QStringLiteral("CREATE TABLE IF NOT EXISTS %1.lidvar_uses" // core/relations.cpp
                        "(master TEXT, id INTEGER, more INTEGER, UNIQUE(master, id))"),
-        QStringLiteral("CREATE TABLE IF NOT EXISTS %1.lidvar_corrected" // entries/snapshot.cpp
-                       "(entry INTEGER PRIMARY KEY, before BLOB)"),
-        QStringLiteral("CREATE TABLE IF NOT EXISTS %1.lidvar_paid" // cash/correcteditems.cpp
-                       "(item INTEGER PRIMARY KEY, before BLOB)"),
     };
     for (QString &sql : tables)
         sql = sql.arg(schema);
     return tables;
+}
+
+QStringList gatherNotes(const QString &schema)
+{
+    QStringList commands = programTables(schema);
+    for (const char *sql :
+         {"CREATE TABLE IF NOT EXISTS %1.lidvar_typed(master TEXT, id INTEGER, detail TEXT, field TEXT)",
+          "CREATE TABLE IF NOT EXISTS %1.lidvar_corrected(entry INTEGER, before BLOB)",
+          "CREATE TABLE IF NOT EXISTS %1.lidvar_paid(item INTEGER, before BLOB)",
+          "INSERT INTO %1.lidvar_halftyped SELECT 'KSIEGA',entry,before FROM %1.lidvar_corrected"
+          " WHERE true ON CONFLICT DO NOTHING",
+          "INSERT INTO %1.lidvar_halftyped"
+          " SELECT DISTINCT master,id,CASE WHEN field IS NULL THEN coalesce(before,'') END FROM %1.lidvar_typed"
+          " LEFT JOIN %1.lidvar_paid ON master='KP' AND item=id WHERE true ON CONFLICT DO NOTHING",
+          "DROP TABLE %1.lidvar_typed", "DROP TABLE %1.lidvar_corrected", "DROP TABLE %1.lidvar_paid"})
+        commands.append(QString::fromUtf8(sql).arg(schema));
+    return commands;
 }
 
 QList<const TableDef *> tablesOf(Folder folder)
@@ -206,6 +219,8 @@ void Database::Private::createOrUpgrade(const QString &schema, const QString &fo
     Transaction upgrade(q, folder);
     addColumns(schema);
     addTables(schema);
+    for (const QString &sql : gatherNotes(schema))
+        shape(sql);
     if (!store->isServer() || schema != QLatin1String("bin")) {
         stored.setVersion(declaredVersion());
         return upgrade.commit();

@@ -7,6 +7,8 @@
 
 /// CREATE for those that every folder has beside the catalogue's: what the program remembers about their rows.
 QStringList programTables(const QString &schema);
+/// For a folder of an earlier program, which noted in three tables what was half typed.
+QStringList gatherNotes(const QString &schema);
 /// The catalogue's, also those of either folder.
 QList<const TableDef *> tablesOf(Folder folder);
 

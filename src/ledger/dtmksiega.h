@@ -8,11 +8,11 @@
 #include "core/datamodule.h"
 #include "ledger/economicevents.h"
 #include "ledger/entryevents.h"
+#include "ledger/entrynumbers.h"
 #include "ledger/internalinvoices.h"
 #include "ledger/newentries.h"
 #include "ledger/typedvatrows.h"
 #include "ledger/undeductedvat.h"
-#include "ledger/unfinishedcorrections.h"
 
 /// The firm's books: ledger entries with their positions, VAT rows and payments, and the economic events that describe
 /// them. Whoever adds or changes an entry does it through these tables; what follows from the typed fields is completed
@@ -48,7 +48,6 @@ public:
     CurrentEntry current{tblKsiega, *this};
     EntryDetails details{current, tblKsgPoz, tblKsgVat};
     EntryNumbers numbers{details, tblKsiega};
-    UnfinishedCorrections unfinished{tblKsiega, details, numbers};
     TypedBack typedBack{current};
     EntryRates rates{current, details, typedBack, tblKsgPoz};
     TypedEntry typed{current, details, rates, typedBack};
@@ -85,7 +84,7 @@ public:
 
     void firmChanged() override { newEntries.firmChanged(); }
     void labelColumns(); ///< by whether the firm pays VAT, which its card may have changed since
-    void finishPutOff() override { unfinished.tryTakeBack(); } ///< what a crash left half corrected
+    void finishPutOff() override { tblKsiega.TakeBackCorrections(); }
 
 private:
     void bindEdit();

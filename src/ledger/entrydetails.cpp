@@ -52,21 +52,19 @@ EntryDetails::EntryDetails(CurrentEntry &entry, QzTable &positions, QzTable &vat
         const auto refused = qScopeGuard([&] { ofPayments = ofPayments && tblKsiega.isEditing(); });
         EditWithRetry(tblKsiega);
     };
-    tblKsiega.inside.afterWrite += [this] {
-        if (m_entry.isCorrected())
-            forgetCorrection(m_entry.id());
-    };
     tblKsiega.on.afterPost += tblKsiega.on.afterCancel += [this] { refresh(); };
     tblKsiega.on.beforeCancel += [this] {
-        const int current = m_entry.id();
         if (!m_entry.isCorrected())
             RefuseWhenBooked(
-                current,
+                m_entry.id(),
                 "Nie możesz zrezygnować ze zmian jeśli płatności w tym wpisie zostały powiązane z wpisami "
                 "do raportu kasowego lub bankowego albo skompensowane z płatnościami do innego dokumentu.");
-        if (isCorrectionNoted(current) && keepsEdit(tblKsiega))
-            restore(current, m_before);
     };
+    tblKsiega.GiveBackCorrections({"wpisu %1.", [this] { return m_before.toBytes(); },
+                                   [this](QzTable::Correction &correction) {
+                                       correction.name = StoredEntry(correction.id)["Nr dowodu"].asString();
+                                       restore(correction.id, DetailsBefore::fromBytes(correction.before));
+                                   }});
     tblKsiega.on.afterCancel += [this] {
         if (std::exchange(tblKsiega.KeptDetails, nullptr)) // it could not be stored, either
             WarningMsg("Płatności odłączone od tego wpisu pozostają odłączone.");
@@ -134,7 +132,7 @@ void EntryDetails::settleTyped()
 {
     const int entry = m_entry.id();
     const auto differs = [this](const QString &column) { return m_entry.differs(column); };
-    if (m_entry.isCorrected() && !isCorrectionNoted(entry) && std::ranges::none_of(decidingColumns, differs))
+    if (m_entry.isCorrected() && !tblKsiega.IsCorrectionNoted() && std::ranges::none_of(decidingColumns, differs))
         return;
     const Row row = decidingRow(entry);
     const ColumnValues values = settle(entry, row);
@@ -278,10 +276,8 @@ void EntryDetails::storeFollowing(const std::vector<std::pair<int, ColumnValues>
     for (const auto &[entry, values] : entries)
         if (!m_entry.isTyped(entry))
             UpdateRow("KSIEGA", entry, values);
-        else if (m_entry.isCorrected()) {
-            confirmEdit(tblKsiega);
-            noteCorrection(entry, m_before);
-        }
+        else
+            tblKsiega.NoteCorrection();
     Transaction::afterCommit(database(), [=, this] {
         for (const auto &[entry, values] : entries)
             showFollowing(entry, values);
@@ -493,7 +489,6 @@ void EntryDetails::restore(int entry, const DetailsBefore &before)
         beginFollowing(entry, row);
         UpdateRow("KSIEGA", entry, settle(entry, row));
     }
-    forgetCorrection(entry);
     together.commit();
 }
 
@@ -503,7 +498,7 @@ void CheckPaymentLinks(EntryDetails &details, int entry)
 {
     static const std::pair<QString, QString> deadLinks[]{
         {"@IKP", R"("@IKP">0 AND NOT EXISTS (SELECT 1 FROM firm."KP" AS "k" WHERE "k"."@I"="p"."@IKP")
-                    AND NOT EXISTS (SELECT 1 FROM firm.lidvar_typed WHERE master='KP' AND id="p"."@IKP"))"},
+                    AND NOT EXISTS (SELECT 1 FROM firm.lidvar_halftyped WHERE master='KP' AND id="p"."@IKP"))"},
         {"@IKomp", R"("@IKomp">0 AND NOT EXISTS (SELECT 1 FROM firm."PLATNOSC" AS "o"
                                                  WHERE "o"."@I"="p"."@IKomp" AND "o"."@IKomp"="p"."@I"))"}};
     QList<std::pair<int, QString>> dead;

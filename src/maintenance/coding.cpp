@@ -99,9 +99,8 @@ void CodeTexts(const QString &file)
                                              " AND name NOT GLOB 'sqlite_*' AND name NOT GLOB 'lidvar_*'"))
         if (!Catalogue::instance().find(row.first())) // somebody's own: nothing tells what stands there
             copy.exec("DROP TABLE " + quotedName(row.first()));
-    for (const char *before : {"lidvar_corrected", "lidvar_paid"}) // what stood there before a correction was cut off
-        if (!copy.texts(QString("SELECT 1 FROM sqlite_schema WHERE name='%1'").arg(before)).isEmpty())
-            copy.exec(QString("DELETE FROM ") + before);
+    if (!copy.texts("SELECT 1 FROM sqlite_schema WHERE name='lidvar_halftyped'").isEmpty())
+        copy.exec("DELETE FROM lidvar_halftyped WHERE length(before)>0"); // what stood there before a correction
     forEachTable(copy, [&](const TableDef &table, const QStringList &texts) {
         QStringList changes;
         for (const QString &column : texts)

@@ -78,7 +78,7 @@ bool dateEntry(int entry)
 /// New ones, too, whose user was cut off before he stored them.
 QString keysOf(const QString &table)
 {
-    return QString(R"((SELECT "@I" FROM firm."%1" UNION ALL SELECT id FROM firm.lidvar_typed WHERE master='%1'))")
+    return QString(R"((SELECT "@I" FROM firm."%1" UNION ALL SELECT id FROM firm.lidvar_halftyped WHERE master='%1'))")
         .arg(table);
 }
 
@@ -91,7 +91,7 @@ QString strayPositions()
 }
 
 /// One whose correction was cut off goes back as it was.
-const QString isWhole = R"(k."@I" NOT IN (SELECT entry FROM firm.lidvar_corrected))";
+const QString isWhole = R"(k."@I" NOT IN (SELECT id FROM firm.lidvar_halftyped WHERE master='KSIEGA'))";
 
 /// Entries whose kept net total isn't that of their detail rows. Half a grosz doesn't count, and transfers of the
 /// result (17) keep none.

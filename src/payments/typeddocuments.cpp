@@ -10,7 +10,7 @@ static void refuseCutOff(const QList<int> &entries)
 {
     const auto [condition, values] = keyCondition(R"("@I")", entries);
     const auto left = rowOf<QString>(R"(SELECT "Nr dowodu" FROM firm."KSIEGA" WHERE "@I" IN
-                                        (SELECT entry FROM firm.lidvar_corrected) AND )"
+                                        (SELECT id FROM firm.lidvar_halftyped WHERE master='KSIEGA') AND )"
                                          + condition + R"( ORDER BY "@I")",
                                      values);
     if (left)
@@ -53,7 +53,7 @@ void RefuseDocumentsTypedElsewhere(const QList<int> &payments)
 void RefuseLeftRows(const QString &table, const QList<int> &rows, const QString &what)
 {
     const auto [among, values] = keyCondition("id", rows);
-    if (hasRows("firm.lidvar_typed WHERE master='" + table + "' AND " + among, values))
+    if (hasRows("firm.lidvar_halftyped WHERE master='" + table + "' AND " + among, values))
         throw Error(
             what
             + " wpisywał ktoś, czyj program się zakończył albo nie ma połączenia. Poczekaj, aż wróci do "
@@ -64,18 +64,18 @@ void RefuseContractorsTypedElsewhere(const QList<int> &contractors)
 {
     const auto [isTheirs, values] = keyCondition(R"("@IKontrah")", contractors);
     /// A new row isn't stored yet, and one that is corrected may have no payments left.
-    const auto typed = [&](const char *table, const char *inPayments, const QString &rows) {
-        return listOf<int>(QString(R"(SELECT "@I" FROM firm."%1" WHERE "@I" IN (%3) AND %4
-                                      UNION SELECT "%2" FROM firm."PLATNOSC" WHERE "%2" IN (%3) AND %4)")
-                               .arg(table, inPayments, rows, isTheirs),
-                           values + values);
+    const auto typed = [&](const char *table, const char *inPayments) {
+        const QString listed = QString("SELECT id FROM firm.lidvar_halftyped WHERE master='%1'").arg(table);
+        return withoutOwn(table,
+                          listOf<int>(QString(R"(SELECT "@I" FROM firm."%1" WHERE "@I" IN (%3) AND %4
+                                                 UNION SELECT "%2" FROM firm."PLATNOSC" WHERE "%2" IN (%3) AND %4)")
+                                          .arg(table, inPayments, listed, isTheirs),
+                                      values + values));
     };
-    const QString listed = "SELECT id FROM firm.lidvar_typed WHERE master='%1'";
-    const QList<int> entries = withoutOwn(
-        "KSIEGA", typed("KSIEGA", "@IDoc", "SELECT entry FROM firm.lidvar_corrected UNION " + listed.arg("KSIEGA")));
+    const QList<int> entries = typed("KSIEGA", "@IDoc");
     refuseTypedEntries(entries);
     RefuseLeftRows("KSIEGA", entries, "Dokument tego kontrahenta");
-    const QList<int> items = withoutOwn("KP", typed("KP", "@IKP", listed.arg("KP")));
+    const QList<int> items = typed("KP", "@IKP");
     refuseTypedRows(database(), database().firmFolder(), "KP", items);
     RefuseLeftRows("KP", items, "Zapłatę tego kontrahenta");
 }

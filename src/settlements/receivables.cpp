@@ -164,7 +164,8 @@ template <class Take> void readOpen(const ReceivablesOptions &options, const Con
         conditions.add(sideOfDocument(), options.sides == Receivables ? 0 : 1);
     const int side = options.sides == Liabilities ? 1 : 0; // the other one counts minus
 
-    const QList<int> unstored = listOf<int>("SELECT DISTINCT id FROM firm.lidvar_typed WHERE master='KSIEGA'");
+    const QList<int> unstored =
+        listOf<int>("SELECT id FROM firm.lidvar_halftyped WHERE master='KSIEGA' AND before IS NULL");
     QSet<int> owing;
     Statement row(database(), openPayments(conditions.text()));
     row.bindAll(conditions.values());

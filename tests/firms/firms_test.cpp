@@ -537,7 +537,7 @@ TEST_F(Firms, VatPeriodsBelongToTheFirmsEdit)
 /// The program may end before the card is confirmed, and its periods stay.
 TEST_F(Firms, VatPeriodsOfACardThatWasLeftAreTold)
 {
-    const auto left = [] { return database().select("SELECT master,id,detail,field FROM bin.lidvar_typed"); };
+    const auto left = [] { return database().select("SELECT master,id,before FROM bin.lidvar_halftyped"); };
     rules.tblVatType.append();
     rules.tblVatType.post();
     const QVariantList card = left().value(0);
@@ -545,9 +545,9 @@ TEST_F(Firms, VatPeriodsOfACardThatWasLeftAreTold)
     firms.post();
     EXPECT_TRUE(left().isEmpty());
 
-    database().exec("INSERT INTO bin.lidvar_typed VALUES(?1,?2,?3,?4)", card);
+    database().exec("INSERT INTO bin.lidvar_halftyped VALUES(?1,?2,?3)", card);
     user.take();
-    QzTable::RemoveAbandonedDetails(database().installationFolder());
+    QzTable::TakeBackHalfTyped(database().installationFolder());
     EXPECT_THAT(user.take().toStdString(), HasSubstr("FIRMY, PIERWSZA\r"));
     EXPECT_EQ(rows("VATTYPE", 1), 1);
 }

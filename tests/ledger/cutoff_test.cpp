@@ -187,7 +187,7 @@ TEST_F(CutOff, ACorrectionIsStoredUnlessItsDocumentChanged)
         entries().post();
     };
     const auto takeOver = [&] { // what he has typed goes back first
-        if (database().value("SELECT 1 FROM firm.lidvar_corrected").isNull())
+        if (database().value("SELECT 1 FROM firm.lidvar_halftyped").isNull())
             return;
         messages.answer(Answer::Yes);
         EXPECT_THROW(entries().edit(), AbortError);

@@ -196,7 +196,7 @@ TEST_F(GivenUpEntries, AKilledProgramLeavesNoHalfEntry)
     books.tblKsgPoz.edit();
     books.tblKsgPoz["Netto"] = 300;
     books.tblKsgPoz.post();
-    EXPECT_EQ(stored("SELECT count(*) FROM firm.lidvar_corrected"), "1");
+    EXPECT_EQ(stored("SELECT count(*) FROM firm.lidvar_halftyped"), "1");
     books.tblKsiega.post();
-    EXPECT_EQ(stored("SELECT count(*) FROM firm.lidvar_corrected"), "0");
+    EXPECT_EQ(stored("SELECT count(*) FROM firm.lidvar_halftyped"), "0");
 }

@@ -109,7 +109,7 @@ TEST_F(Coherence, LeavesADocumentWhoseCorrectionWasCutOff)
     for (const char *typed : {R"("KSIEGPOZ" SET "Netto")", R"("KSIEGVAT" SET "Netto")", R"("PLATNOSC" SET "ToPay")"})
         storeUncounted(QString("UPDATE firm.%1=1").arg(typed));
     EXPECT_EQ(errors(), "NiezgodnyVAT 2, NiezgodnePozycje 2, NiezgodnePlatnosci 2");
-    database().exec(R"(INSERT INTO firm.lidvar_corrected SELECT "@I",'' FROM firm."KSIEGA")");
+    database().exec(R"(INSERT INTO firm.lidvar_halftyped SELECT 'KSIEGA',"@I",'' FROM firm."KSIEGA")");
     EXPECT_EQ(errors(), "");
 }
 
@@ -119,7 +119,7 @@ TEST_F(Coherence, LeavesWhatWasCutOffBeforeItWasStored)
     storeUncounted(R"(INSERT INTO firm."KSIEGPOZ"("@I","@IKsiega") VALUES(900,998))");
     storeUncounted(R"(UPDATE firm."PLATNOSC" SET "@IKP"=999)");
     EXPECT_EQ(errors(), "LostPozycje 1, LostPlatnosci 2");
-    database().exec("INSERT INTO firm.lidvar_typed(master,id) VALUES('KSIEGA',998),('KP',999)");
+    database().exec("INSERT INTO firm.lidvar_halftyped(master,id) VALUES('KSIEGA',998),('KP',999)");
     EXPECT_EQ(errors(), "");
 }
 

@@ -164,10 +164,12 @@ static void dropUniqueIndexesNotIn(const CopyFile &copy, ServerConnection &line,
 
 void fillServerTables(ServerConnection &line, const QString &schema, const QString &file)
 {
-    const CopyFile copy(file, SQLITE_OPEN_READONLY);
+    const CopyFile copy(file, SQLITE_OPEN_READWRITE);
     if (copy.size() == 0)
         throw Error(ErrorKind::FileError, QStringLiteral("To nie jest kopia bazy danych: ") + file);
     checkVersion(copy.size(), file);
+    for (const QString &sql : gatherNotes(QStringLiteral("main")))
+        copy.execute(sql);
     line.run(QStringLiteral("SET LOCAL idle_in_transaction_session_timeout=0"));
     dropUniqueIndexesNotIn(copy, line, schema);
     for (CopyFile::Table table : copy.tables()) {

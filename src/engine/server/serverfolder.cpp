@@ -29,7 +29,7 @@ int ServerFolder::readRights()
 {
     const StoreAnswer known = m_line.run(
         QStringLiteral("SELECT number,CASE WHEN has_schema_privilege(to_regnamespace(name)::oid,'USAGE') IS NOT FALSE"
-                       " THEN has_table_privilege(to_regclass(name||'.lidvar_typed'),'INSERT') IS NOT FALSE"
+                       " THEN has_table_privilege(to_regclass(name||'.lidvar_halftyped'),'INSERT') IS NOT FALSE"
                        " ELSE FALSE END FROM lidvar.folders WHERE name=$1"),
         {m_serverSchema});
     m_rightsSeen = m_line.rightsSeen();

@@ -432,7 +432,11 @@ TEST_F(SettlementWindows, NoLetterAsksForWhatWasPaidMeanwhile)
 /// What it would list has just been read, and may be something else before the letter is confirmed.
 TEST_F(SettlementWindows, NoLetterIsPreparedWhileADocumentOfItsAddresseeIsHalfCorrected)
 {
-    database().exec("INSERT INTO firm.lidvar_corrected VALUES(2,NULL)");
+    database().exec("INSERT INTO firm.lidvar_halftyped VALUES('KSIEGA',2,'')");
+    QzTable corrected("KSIEGA");
+    corrected.open();
+    ASSERT_TRUE(corrected.Locate("@I", {2}));
+    corrected.edit();
     QTimer giveUp;
     giveUp.callOnTimeout([] {
         if (QWidget *dialog = QApplication::activeModalWidget())
