@@ -88,23 +88,8 @@ void AssetDocuments::bind()
     tblOperDok.on.afterPost += tblOperDok.on.afterDelete += [this] { tblDokST.refresh(); };
 
     tblOperacST.inside.changed += [this] { markAssigned(tblOperacST.OwnerId()); };
-    tblOperacST.on.afterEdit += [this] {
-        m_before = {};
-        m_before.documents =
-            listOf<int>(R"(SELECT "@IDoc" FROM firm."OPERDOK" WHERE "@IOper"=?1)", {tblOperacST["@I"].asInteger()});
-        for (const char *column : {"Wartosc", "WartoscSprz", "Wartosc P", "WartoscSprz P"})
-            m_before.values.emplaceBack(column, tblOperacST[column].value());
-    };
-    tblOperacST.on.beforeCancel += [this] {
-        m_before.operation =
-            tblOperacST.state() == DatasetState::Edit && tblOperacST.DetailsChanged() && keepsEdit(tblOperacST)
-            ? tblOperacST["@I"].asInteger()
-            : 0;
-    };
-    tblOperacST.on.afterCancel += [this] {
-        restoreAssigned();
-        tblDokST.refresh();
-    };
+    tblOperacST.GiveBackDetails({"Wartosc", "WartoscSprz", "Wartosc P", "WartoscSprz P"}, markAssignedTo);
+    tblOperacST.on.afterCancel += [this] { tblDokST.refresh(); };
 }
 
 /// The documents of the operation that is being typed make its value, unless its user typed another one: then he is
@@ -169,22 +154,4 @@ void AssetDocuments::changes(RowOperation action, Currency amount)
     else
         m_writeOffs.checkOperationLock(action, kind, date);
     checkAgainstWrittenOff(operation, m_followingValue);
-}
-
-/// A correction of an operation is given up: its documents are those that it had before, whatever others it had
-/// meanwhile.
-void AssetDocuments::restoreAssigned()
-{
-    const AssignedBefore before = std::exchange(m_before, {});
-    const int asset = tblST["@I"].asInteger();
-    Transaction together(database(), tblOperDok.databaseName());
-    if (before.operation != 0) {
-        database().exec(R"(DELETE FROM firm."OPERDOK" WHERE "@IOper"=?1)", {before.operation});
-        assign(before.documents, before.operation);
-        UpdateRow("OPERACST", before.operation, before.values);
-    }
-    markAssigned(asset);
-    together.commit();
-    tblOperDok.refresh();
-    tblOperacST.refresh();
 }

@@ -18,15 +18,9 @@ public:
 private:
     void changes(RowOperation action, Currency amount);
     void assignmentChanges(Currency change);
-    void restoreAssigned();
 
     AssetWriteOffs &m_writeOffs;
     QzTable &tblST, &tblOperacST, &tblDokST, &tblCzesciST, &tblOperDok, &tblDokLKP;
     ColumnValues m_followingValue; ///< of the operation that has the document being stored
     bool m_typedValueStays = false; ///< of the operation whose documents are being changed
-    struct AssignedBefore {
-        int operation = 0; ///< whose correction is given up
-        QList<int> documents;
-        ColumnValues values;
-    } m_before; ///< the correction of an operation began
 };

@@ -29,12 +29,23 @@ QVariant sumOfDocuments(int operation)
     return amount.isZero() ? QVariant() : QVariant::fromValue(amount);
 }
 
-void markAssigned(int asset)
+static void markWhere(const QString &condition, int key)
 {
     database().exec(R"(UPDATE firm."DOKST" SET "@I_OPERACJI"=
                            (SELECT min("o"."@IOper") FROM firm."OPERDOK" AS "o" WHERE "o"."@IDoc"="DOKST"."@I")
-                       WHERE "@I_ST"=?1)",
-                    {asset});
+                       WHERE )"
+                        + condition,
+                    {key});
+}
+
+void markAssigned(int asset)
+{
+    markWhere(R"("@I_ST"=?1)", asset);
+}
+
+void markAssignedTo(int operation)
+{
+    markWhere(R"("@I_OPERACJI"=?1 OR "@I" IN (SELECT "@IDoc" FROM firm."OPERDOK" WHERE "@IOper"=?1))", operation);
 }
 
 QList<int> freeDocuments(int asset, OperationKind kind)

@@ -16,6 +16,7 @@ void assign(const QList<int> &documents, int operation);
 /// improvement may be. They belong to the operation whose value they make; else the next one would take them.
 void assignWaiting(int asset);
 void markAssigned(int asset); ///< each document names the operation that has it
+void markAssignedTo(int operation); ///< the same for those that it has, or had
 
 /// A document was written, which was so before: parts of the asset took its date and amount, unless their user typed
 /// others.

@@ -82,10 +82,7 @@ void CashItems::bind()
         m_contractor.keepAccount();
         m_documents.checkInterest();
     };
-    tblKP.on.afterCancel += [this] {
-        tblKPPoz.refresh();
-        tblKP.NotifyWindow(CashItemDateChanged);
-    };
+    tblKP.on.afterCancel += [this] { tblKP.NotifyWindow(CashItemDateChanged); };
     tblKP.on.beforeDelete += [this] {
         CheckClosedRow(RowOperation::Delete, tblKP);
         m_closed.CheckReportOpen();

@@ -62,6 +62,25 @@ QList<Row> StoredRows(const QString &table, const QString &condition, const QVar
     return rows;
 }
 
+QList<ColumnValues> StoredValues(const QString &table, const QStringList &columns, const QString &column, int key)
+{
+    QList<ColumnValues> rows;
+    for (const QVariantList &values :
+         database().select("SELECT " + mapped(columns, quotedName).join(',') + " FROM " + sqlNameOf(table) + " WHERE "
+                               + quotedName(column) + R"(=?1 ORDER BY "@I")",
+                           {key})) {
+        ColumnValues &row = rows.emplaceBack();
+        for (qsizetype i = 0; i < columns.size(); ++i)
+            row.emplaceBack(columns[i], values[i]);
+    }
+    return rows;
+}
+
+QStringList ColumnsOf(const QString &table)
+{
+    return mapped(Catalogue::instance().find(table)->columns, &ColumnDef::name);
+}
+
 int InsertRow(const QString &table, const ColumnValues &values)
 {
     const auto own = std::ranges::find(values, "@I", &std::pair<QString, QVariant>::first);

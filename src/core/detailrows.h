@@ -14,6 +14,9 @@ using ColumnValues = QList<std::pair<QString, QVariant>>;
 
 /// All columns but documents and pictures, in the types of their fields: `"@IOwner"=?1 ORDER BY "Miesiac"`.
 QList<Row> StoredRows(const QString &table, const QString &condition, const QVariantList &values);
+/// Values as they are stored, of the rows that `column` names by this key.
+QList<ColumnValues> StoredValues(const QString &table, const QStringList &columns, const QString &column, int key);
+QStringList ColumnsOf(const QString &table);
 int InsertRow(const QString &table, const ColumnValues &values); ///< answers its key
 /// The same for thousands of rows with values for these columns. They get their keys unless "@I" is among them.
 void InsertRows(const QString &table, const QStringList &columns, const QList<QVariantList> &rows);

@@ -13,6 +13,7 @@
 // their own. Of other corrections that a program broke off the user is told, to look at them himself.
 
 #include "base/formats.h"
+#include "core/countedrows.h"
 #include "core/datamodule.h"
 #include "core/exceptions.h"
 #include "core/leftundone.h"
@@ -24,6 +25,8 @@
 #include "engine/rowrules.h"
 #include "engine/server/serverlogins.h"
 #include "engine/server/serverupkeep.h"
+#include <QDataStream>
+#include <QIODevice>
 #include <set>
 
 static QString notesIn(Database &database, const QString &folder)
@@ -42,21 +45,90 @@ bool areDetails(const QString &table, const QString &field, const QString &maste
 
 // --- While it is typed
 
-/// An empty note tells that a new row holds others'.
+/// "KSIĘGA PRZYCHODÓW I ROZCHODÓW, FV 12/2014, 05-03-2014": by what its user knows the document.
+static QString toldName(const QString &folder, const QString &table, QStringList parts)
+{
+    const QString title = DataModules::displayName(folder + '/' + table); // at the start there are no modules yet
+    parts.prepend(title.isEmpty() ? QzTable(table).OutTableName() : title);
+    parts.removeAll(QString());
+    parts.removeDuplicates();
+    return parts.join(", ");
+}
+
+static QString nameOfStored(const QString &folder, const QString &table, int id)
+{
+    QzTable document(table);
+    document.SetSilentFlags(true);
+    document.KeepDatabaseName = true;
+    document.setDatabaseName(folder);
+    document.setSqlLayer("one", R"("@I"=?)", {id});
+    document.open();
+    QStringList name;
+    for (const char *column : {"Nr dowodu", "Numer", "NumerKp", "Numer dokumentu", "Skrot", "Nr rej", "Nazwisko",
+                               "Data wpisu", "Data", "Od"})
+        if (const Field *field = document.findField(column); field && field->kind() == Field::Kind::Data)
+            name << field->displayText();
+    name.removeAll(QString());
+    for (const char *column : {"Firma", "Nazwa"}) // an owner's share in one, and a firm
+        if (const Field *field = document.findField(column); field && name.isEmpty())
+            name << field->displayText();
+    return toldName(folder, table, name);
+}
+
+/// An empty note tells that nothing stood there, and that the row's module is needed all the same.
 void QzTable::Private::noteTyped() const
 {
     const bool isCorrected = t.state() == DatasetState::Edit;
     if (*noted == t["@I"].asInteger() || (isCorrected && corrections.giveBack))
         return;
+    const QVariant before = holdsRows() || corrections.follow ? QVariant(QByteArray()) : QVariant();
     t.database().execLater("INSERT INTO " + notesIn(t.database(), t.databaseName())
                                + " VALUES(?1,?2,?3) ON CONFLICT DO NOTHING",
-                           {t.tableName(), t["@I"].asInteger(), holdsRows() ? QVariant(QByteArray()) : QVariant()});
+                           {t.tableName(), t["@I"].asInteger(), before});
     Transaction::afterCommit(t.database(), [noted = noted, id = t["@I"].asInteger()] { *noted = id; });
 }
 
 void QzTable::GiveBackCorrections(Corrections how)
 {
     m_q->corrections = std::move(how);
+}
+
+static constexpr auto streamVersion = QDataStream::Qt_6_0;
+
+void QzTable::GiveBackDetails(const QStringList &columns, std::function<void(int id)> follow)
+{
+    for (QzTable *detail : m_q->details)
+        detail->inside.beforeWrite += detail->inside.beforeDelete += [this] { NoteCorrection(); };
+    const auto before = [this, columns] {
+        const int id = (*this)["@I"].asInteger();
+        QByteArray bytes;
+        QDataStream out(&bytes, QIODevice::WriteOnly);
+        out.setVersion(streamVersion);
+        out << StoredValues(tableName(), QStringList{"@I"} + columns, "@I", id);
+        for (const QzTable *detail : m_q->details)
+            out << StoredValues(detail->tableName(), ColumnsOf(detail->tableName()), detail->m_q->ownerField, id);
+        return bytes;
+    };
+    const auto giveBack = [this](Correction &correction) {
+        correction.name = nameOfStored(placement(), tableName(), correction.id);
+        QDataStream in(correction.before);
+        in.setVersion(streamVersion);
+        QList<ColumnValues> row;
+        in >> row;
+        std::vector<QList<ColumnValues>> rows(m_q->details.size());
+        for (QList<ColumnValues> &all : rows)
+            in >> all;
+        if (in.status() != QDataStream::Ok || row.isEmpty())
+            throw Error(ErrorKind::InvalidValue, "Nie można odczytać danych sprzed poprawiania");
+        for (std::size_t i = 0; i < rows.size(); ++i) {
+            const QzTable &detail = *m_q->details[i];
+            DeleteCountedRows(detail.tableName(), quotedName(detail.m_q->ownerField) + "=?1", {correction.id});
+            for (const ColumnValues &values : rows[i])
+                InsertCountedRow(detail.tableName(), values);
+        }
+        UpdateRow(tableName(), correction.id, row.first().mid(1));
+    };
+    GiveBackCorrections({"pozycji:\r\r%1", before, giveBack, std::move(follow)});
 }
 
 void QzTable::NoteCorrection()
@@ -150,6 +222,8 @@ void QzTable::Private::cancelDetails()
             for (const QByteArray &before : listOf<QByteArray>(
                      db, "SELECT before FROM " + notesIn(db, t.databaseName()) + ofRow, {t.tableName(), id}))
                 giveBack(id, before, true, told);
+        if (corrections.follow)
+            corrections.follow(id);
         forgetTyped();
         together.commit();
         told.show();
@@ -158,36 +232,6 @@ void QzTable::Private::cancelDetails()
             throw;
         givenUp.emplace(t.tableName(), id);
     }
-}
-
-/// "KSIĘGA PRZYCHODÓW I ROZCHODÓW, FV 12/2014, 05-03-2014": by what its user knows the document.
-static QString toldName(const QString &folder, const QString &table, QStringList parts)
-{
-    const QString title = DataModules::displayName(folder + '/' + table); // at the start there are no modules yet
-    parts.prepend(title.isEmpty() ? QzTable(table).OutTableName() : title);
-    parts.removeAll(QString());
-    parts.removeDuplicates();
-    return parts.join(", ");
-}
-
-static QString nameOfStored(const QString &folder, const QString &table, int id)
-{
-    QzTable document(table);
-    document.SetSilentFlags(true);
-    document.KeepDatabaseName = true;
-    document.setDatabaseName(folder);
-    document.setSqlLayer("one", R"("@I"=?)", {id});
-    document.open();
-    QStringList name;
-    for (const char *column : {"Nr dowodu", "Numer", "NumerKp", "Numer dokumentu", "Skrot", "Nr rej", "Nazwisko",
-                               "Data wpisu", "Data", "Od"})
-        if (const Field *field = document.findField(column); field && field->kind() == Field::Kind::Data)
-            name << field->displayText();
-    name.removeAll(QString());
-    for (const char *column : {"Firma", "Nazwa"}) // an owner's share in one, and a firm
-        if (const Field *field = document.findField(column); field && name.isEmpty())
-            name << field->displayText();
-    return toldName(folder, table, name);
 }
 
 /// Of a new row that was never stored. Answers by what its user knows each of them: the document that it pays, or what
@@ -258,9 +302,11 @@ void QzTable::Private::takeBack(const QString &folder, const QString &master, in
         const QStringList documents =
             removeDetailsOf(folder, master, id) + (before ? module->m_q->releaseRowsOf(id) : QStringList());
         if (!documents.isEmpty() && !isOwn)
-            told.add("Program zakończył się, zanim zapisano nową pozycję:\r\r%1",
-                     toldName(folder, master, documents), "Wpisz ją jeszcze raz.");
+            told.add("Program zakończył się, zanim zapisano nową pozycję:\r\r%1", toldName(folder, master, documents),
+                     "Wpisz ją jeszcze raz.");
     }
+    if (before && module->m_q->corrections.follow)
+        module->m_q->corrections.follow(id);
     if (module)
         Transaction::afterCommit(db, [module] {
             module->ShowWritten();
@@ -305,10 +351,17 @@ static bool quietly(const std::function<void()> &work)
     return isDone;
 }
 
-bool QzTable::TakeBackHalfTyped(const QString &folder, bool areModulesReady)
+bool QzTable::TakeBackHalfTyped()
 {
-    return folder.isEmpty() || !mayWrite(::database(), folder)
-        || quietly([&] { Private::takeBackAll(folder, areModulesReady ? "" : " WHERE before IS NULL"); });
+    Database &db = ::database();
+    return std::ranges::all_of(QStringList{db.firmFolder(), db.installationFolder()}, [&](const QString &folder) {
+        return folder.isEmpty() || !mayWrite(db, folder) || quietly([&] { Private::takeBackAll(folder); });
+    });
+}
+
+void QzTable::TakeBackWithoutModules(const QString &folder)
+{
+    quietly([&] { Private::takeBackAll(folder, " WHERE before IS NULL"); });
 }
 
 void QzTable::Private::takeBackOthers() const
@@ -347,8 +400,6 @@ void QzTable::Private::takeBackCurrent()
 
 void finishGivenUp()
 {
-    Database &db = ::database();
-    if (!givenUp.empty() && isAnswering(db) && QzTable::TakeBackHalfTyped(db.firmFolder())
-        && QzTable::TakeBackHalfTyped(db.installationFolder()))
+    if (!givenUp.empty() && isAnswering(::database()) && QzTable::TakeBackHalfTyped())
         givenUp.clear();
 }

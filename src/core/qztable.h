@@ -182,20 +182,24 @@ public:
         QString name; ///< to be filled in: how its user calls the row
         QString outcome; ///< to be changed where not all of it went back
     };
-    /// How a stored row gets back what its correction changed beside it.
+    /// How a stored row gets back what its correction changed beside it. These functions run in a transaction, and may
+    /// not ask anything.
     struct Corrections {
         QString title; ///< "wpisu %1."
         std::function<QByteArray()> before; ///< what stands there, of the current row
-        std::function<void(Correction &)> giveBack; ///< in a transaction; it may not ask anything
+        std::function<void(Correction &)> giveBack;
+        std::function<void(int id)> follow{}; ///< marks elsewhere, when the details of a row went back, or a new one's
     };
     void GiveBackCorrections(Corrections how);
+    /// The same where it has its own details, and these columns of the row follow from them.
+    void GiveBackDetails(const QStringList &columns, std::function<void(int id)> follow = {});
     /// In the transaction that changes details of the current row, before they change: unless it is new.
     void NoteCorrection();
     bool IsCorrectionNoted() const;
-    void TakeBackCorrections(); ///< of its rows, that nobody types any more
-    /// All that was left half typed in a folder. What its module has to give back waits until that knows the firm. It
-    /// disturbs nobody: answers false while somebody else writes.
-    static bool TakeBackHalfTyped(const QString &folder, bool areModulesReady = true);
+    // What nobody types any more goes back. It disturbs nobody: somebody else may write just now.
+    void TakeBackCorrections(); ///< of its rows
+    static bool TakeBackHalfTyped(); ///< all, of this firm and the general data; false when it is to be tried again
+    static void TakeBackWithoutModules(const QString &folder); ///< before they know the firm: the others wait for them
 
     // --- Inside the transaction that writes the row
     /// Handlers of the owner for what must be stored together with the row, all or nothing, in the same folder. They

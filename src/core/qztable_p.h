@@ -89,7 +89,7 @@ struct QzTable::Private {
     void takeBackCurrent();
     void takeBackOthers() const;
     void giveBack(int id, const QByteArray &before, bool isOwn, Told &told) const;
-    static void takeBackAll(const QString &folder, const QString &condition, const QVariantList &values = {});
+    static void takeBackAll(const QString &folder, const QString &condition = {}, const QVariantList &values = {});
     static void takeBack(const QString &folder, const QString &master, int id, Told &told);
     static QStringList removeDetailsOf(const QString &folder, const QString &master, int id);
     QStringList releaseRowsOf(int id) const;

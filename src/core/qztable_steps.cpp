@@ -207,8 +207,11 @@ void QzTable::doAfterCancel()
     m_q->forgetRow();
     doAll(
         [&] {
-            if (totalsChanged)
-                refresh();
+            if (!totalsChanged)
+                return;
+            refresh();
+            for (QzTable *detail : m_q->details)
+                detail->ShowWritten();
         },
         [&] {
             if (!m_silent)

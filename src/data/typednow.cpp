@@ -67,7 +67,7 @@ void AskAboutTyping(QDate from, QDate to, const QString &wanted)
     const QString schema = database().schema(folder);
     if (folder == database().firmFolder() && isHalfTyped(schema, from, to)) {
         FinishLeftUndone(folder);
-        QzTable::TakeBackHalfTyped(folder); // where somebody still types, it stays
+        QzTable::TakeBackHalfTyped(); // where somebody still types, it stays
     }
     if (!isHalfTyped(schema, from, to))
         return;

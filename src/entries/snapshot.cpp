@@ -17,26 +17,11 @@ static const QStringList stamps{"@F7", "@F6", "@F7DataCzas", "@F6DataCzas"};
 
 static const QStringList ofOwner{"@I", "@IKsiega"};
 
-static QStringList columnsOf(const QString &table, const QStringList &leftOut)
-{
-    QStringList columns = mapped(Catalogue::instance().find(table)->columns, &ColumnDef::name);
-    columns.removeIf([&](const QString &name) { return leftOut.contains(name) || notRestored.contains(name); });
-    return columns;
-}
-
 static QList<ColumnValues> rowsOf(const QString &table, int entry, const QStringList &leftOut)
 {
-    const QStringList columns = columnsOf(table, leftOut);
-    QList<ColumnValues> rows;
-    for (const QVariantList &values :
-         database().select("SELECT " + mapped(columns, quotedName).join(',') + " FROM firm." + quotedName(table)
-                               + R"( WHERE "@IKsiega"=?1 ORDER BY "@I")",
-                           {entry})) {
-        ColumnValues &row = rows.emplaceBack();
-        for (qsizetype i = 0; i < columns.size(); ++i)
-            row.emplaceBack(columns[i], values[i]);
-    }
-    return rows;
+    QStringList columns = ColumnsOf(table);
+    columns.removeIf([&](const QString &name) { return leftOut.contains(name) || notRestored.contains(name); });
+    return StoredValues(table, columns, "@IKsiega", entry);
 }
 
 void DetailsBefore::read(int entry)

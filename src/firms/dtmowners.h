@@ -32,10 +32,8 @@ private:
     void bindShareholders();
     void bindShares();
     void checkShareholder();
-    void restoreShares();
 
     bool m_pitTypeChanged = false;
-    QList<QVariantList> m_sharesBefore; ///< as they were stored when the shareholder's edit began
 };
 
 /// How the firms in which an owner has a share are taxed.

@@ -83,14 +83,6 @@ void TdtmOwners::bindShareholders()
         tblUdzialy.append();
         tblUdzialy.post();
     };
-    holder.on.afterEdit += [this, &holder] {
-        m_sharesBefore = database().select(R"(SELECT * FROM bin."UDZIAL" WHERE "@IPrzych"=?1)", {holder["@I"].value()});
-    };
-    holder.on.beforeCancel += [this, &holder] {
-        tblUdzialy.cancel();
-        if (holder.state() == DatasetState::Edit && holder.DetailsChanged() && keepsEdit(holder))
-            restoreShares();
-    };
     holder.on.beforePost += [this] { checkShareholder(); };
     holder.on.afterPost += [&holder] { warnOfExcess(holder["@IFirma"].asInteger()); };
     holder.on.beforeDelete += [&holder] { refuseIfTaxed(holder["@I"].asInteger()); };
@@ -111,6 +103,7 @@ void TdtmOwners::bindShares()
 {
     QzTable &share = tblUdzialy;
     tblUdzialowcy.OwnDetails(share, "@IPrzych");
+    tblUdzialowcy.GiveBackDetails({});
     share.setIndexFieldNames("@IPrzych;Od");
     share.BeforeDeleteConfirmation = false;
     share.on.beforeInsert += share.on.beforeEdit += share.on.beforeDelete += [this] {
@@ -130,15 +123,4 @@ void TdtmOwners::bindShares()
                         "Wartość wpisana w polu \"Udział%\" musi mieścić się w zakresie od 0 do 100.");
         checkPeriod({share["Od"].asDate(), share["Do"].asDate()}, otherPeriods(share, "@IPrzych"), "udziału");
     };
-}
-
-/// Shares are stored one by one while their shareholder is edited.
-void TdtmOwners::restoreShares()
-{
-    Transaction together(database(), tblUdzialy.databaseName());
-    database().exec(R"(DELETE FROM bin."UDZIAL" WHERE "@IPrzych"=?1)", {tblUdzialowcy["@I"].value()});
-    for (const QVariantList &row : m_sharesBefore)
-        database().exec(R"(INSERT INTO bin."UDZIAL" VALUES()" + QStringList(row.size(), "?").join(',') + ')', row);
-    together.commit();
-    tblUdzialy.refresh();
 }

@@ -62,6 +62,7 @@ static void takeNumbers(QDate from, QDate to)
 TKsDM::TKsDM() : DataModule("KsDM")
 {
     tblDowWew.OwnDetails(tblDWPoz, "@IDW");
+    tblDowWew.GiveBackDetails({"Kwota", "Kolumna", "JestOpisWPozycjach"});
     bindDocuments();
     bindPositions();
     auto &ledger = dataModule<TdtmKsiega>();
@@ -89,16 +90,6 @@ void TKsDM::bindDocuments()
         m_proposed = 0;
     };
     tblDowWew.KeptDetails = [] { return QString("pozycje"); };
-    tblDowWew.on.afterEdit += [this] {
-        m_before = {StoredRows("DWPOZ", R"("@IDW"=?1 ORDER BY "@I")", {tblDowWew["@I"].asInteger()})};
-        for (const char *column : {"Kwota", "Kolumna", "JestOpisWPozycjach"})
-            m_before.totals.emplaceBack(column, tblDowWew[column].value());
-    };
-    tblDowWew.on.beforeCancel += [this] {
-        if (tblDowWew.state() == DatasetState::Edit && tblDowWew.DetailsChanged() && keepsEdit(tblDowWew))
-            restorePositions();
-    };
-    tblDowWew.on.afterCancel += [this] { tblDWPoz.ShowWritten(); };
     tblDowWew["Data"].onChange += [this](const Field &date) {
         tblDowWew.NotifyWindow(DocumentDateTyped); // which may correct it
         NoteClosedPeriod(date);
@@ -287,22 +278,6 @@ void TKsDM::bindPositions()
         return column.isNull() ? QString() : LedgerColumnName(column.asInteger(), tblDowWew["Data"].asDate());
     };
     tblDWPoz.on.calcFields += [this] { tblDWPoz["Kolumna"] = tblDWPoz["@IKolumna"].displayText(); };
-}
-
-/// The document's month was closed while it was corrected, so that OK can't store it any more.
-void TKsDM::restorePositions()
-{
-    const int document = tblDowWew["@I"].asInteger();
-    Transaction together(database(), tblDowWew.databaseName());
-    DeleteCountedRows("DWPOZ", R"("@IDW"=?1)", {document});
-    for (const Row &position : m_before.positions) {
-        ColumnValues values;
-        for (const ColumnDef &column : Catalogue::instance().find("DWPOZ")->columns)
-            values.emplaceBack(column.name, position[column.name].value());
-        InsertCountedRow("DWPOZ", values);
-    }
-    UpdateRow("DOWWEW", document, m_before.totals);
-    together.commit();
 }
 
 void TKsDM::newPosition()

@@ -37,7 +37,6 @@ private:
     void tellOfLostRow(const char *time) const;
 
     void bindPositions();
-    void restorePositions();
     void newPosition();
     bool mayHaveColumn(int column) const;
     void checkColumn(const Field &column) const;
@@ -45,11 +44,6 @@ private:
     void checkMayAddOrDelete() const;
     void RecalcDwTotal();
 
-    struct Before {
-        QList<Row> positions{};
-        ColumnValues totals{};
-    };
-    Before m_before; ///< of the document that is being corrected
     int m_proposed = 0; ///< the number given to the document being typed; another one is its user's choice
     InternalKind m_deleted = InternalKind::Ordinary; ///< of the document that was deleted last
     struct Copied {

@@ -1287,7 +1287,7 @@ TEST(CashItem, OfAComputerThatStoppedGivesTheInvoiceBack)
     const auto payment = [] { return database().select(R"(SELECT "@I","ToPay","Paid","@IKP" FROM firm."PLATNOSC")"); };
     EXPECT_EQ(payment()[0][2].toInt(), 123);
     dataModule<TdtmKasa>();
-    QzTable::TakeBackHalfTyped(database().firmFolder());
+    QzTable::TakeBackHalfTyped();
     EXPECT_EQ(payment(), QList<QVariantList>({{5, 123.0, {}, {}}}));
     closeDatabase();
 }

@@ -163,7 +163,7 @@ TEST_F(DocumentTest, ManyCanBeStoredAtOnce)
     import.commit();
     EXPECT_EQ(storedNet(), 100);
     entries.refresh();
-    QzTable::TakeBackHalfTyped(entries.databaseName()); // there are none
+    QzTable::TakeBackHalfTyped(); // there are none
     EXPECT_EQ(count("KSIEGPOZ"), 1);
 }
 
@@ -292,7 +292,7 @@ TEST(Documents, WhatIsListedThereAndHasNoDetailsTakesNothingAway)
     const auto before = rows();
     for (const char *master : {"ADRMPD", "USERS", "KSIEGA", "X"}) { // some aren't there, or have no details
         database().exec(QString("INSERT INTO bin.lidvar_halftyped VALUES('%1',8,NULL)").arg(master));
-        EXPECT_NO_THROW(QzTable::TakeBackHalfTyped(database().installationFolder())) << master;
+        EXPECT_NO_THROW(QzTable::TakeBackHalfTyped()) << master;
         EXPECT_EQ(rows(), before) << master;
     }
     EXPECT_EQ(user.take(), "");
@@ -369,7 +369,7 @@ TEST(HeldRows, AreReleasedAndNotDeleted)
     cash.tblPaid.post();
     EXPECT_EQ(cash.tblItems["Obrot_WN"].asCurrency(), 113) << "totals as of details";
     cash.tblItems.post();
-    QzTable::TakeBackHalfTyped(database().firmFolder());
+    QzTable::TakeBackHalfTyped();
     EXPECT_EQ(cash.tblPaid.recordCount(), 2) << "they belong to a stored item";
 
     cash.tblItems.inside.beforeDelete += [] { throw Error("jeszcze potrzebny"); };
@@ -398,7 +398,7 @@ TEST(HeldRows, OfAComputerThatStoppedAreReleasedAtTheNextStart)
     openDatabase(folder.path());
     openFirm(firm);
     dataModule<CashItems>();
-    QzTable::TakeBackHalfTyped(database().firmFolder());
+    QzTable::TakeBackHalfTyped();
     EXPECT_NE(invoicePayments(), unpaid) << "somebody is typing the item";
     other.kill();
 

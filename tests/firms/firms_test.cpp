@@ -547,7 +547,7 @@ TEST_F(Firms, VatPeriodsOfACardThatWasLeftAreTold)
 
     database().exec("INSERT INTO bin.lidvar_halftyped VALUES(?1,?2,?3)", card);
     user.take();
-    QzTable::TakeBackHalfTyped(database().installationFolder());
+    QzTable::TakeBackHalfTyped();
     EXPECT_THAT(user.take().toStdString(), HasSubstr("FIRMY, PIERWSZA\r"));
     EXPECT_EQ(rows("VATTYPE", 1), 1);
 }

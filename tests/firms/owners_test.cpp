@@ -416,6 +416,6 @@ TEST_F(Owners, AShareWhoseCorrectionWasBrokenOffIsToldByItsFirm)
     addHolder(addOwner("Żak"));
     database().exec("INSERT INTO bin.lidvar_halftyped VALUES('PRZYCH',?1,NULL)", {holders["@I"].value()});
     user.take();
-    QzTable::TakeBackHalfTyped(database().installationFolder());
+    QzTable::TakeBackHalfTyped();
     EXPECT_THAT(user.take().toStdString(), HasSubstr(", SPÓŁKA\r"));
 }

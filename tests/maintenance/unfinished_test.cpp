@@ -244,7 +244,7 @@ TEST_F(Unfinished, ANewDocumentThatWasNeverStoredIsNamed)
         }
     });
     EXPECT_THAT(user.take().toStdString(), testing::EndsWith(", 184,50\r\rWpisz ją jeszcze raz."));
-    QzTable::TakeBackHalfTyped(database().firmFolder());
+    QzTable::TakeBackHalfTyped();
     EXPECT_EQ(user.take(), "");
 }
 
