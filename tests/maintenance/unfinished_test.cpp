@@ -1,6 +1,7 @@
 // Corrections that a crash cut short: the books agree afterwards, whatever was typed and whoever came between.
 
 #include "core/countedrows.h"
+#include "core/settings.h"
 #include "maintenance/coherence.h"
 #include "support/agreeing_user.h"
 #include "support/booksfixture.h"
@@ -226,6 +227,45 @@ TEST_F(Unfinished, EverythingTypedIsTakenBack)
         EXPECT_EQ(errors(), "");
         EXPECT_EQ(stored("SELECT count(*) FROM firm.lidvar_halftyped"), "0");
     }
+}
+
+/// Books of an earlier version are reckoned anew once, when the ledger opens.
+TEST_F(Unfinished, GoesBackBeforeAnythingIsReckonedFromIt)
+{
+    books();
+    entries.Locate("@I", {sale});
+    entries.edit();
+    entries["Sposob rozlicz. vat"] = 2; // due when it is paid
+    entries.post();
+    const std::string before = all();
+    crash([](TdtmKsiega &l) { changeNet(l, 50); });
+    ProgIniWriteBool(u"Firma_1", u"VatPrzeliczony", false);
+    books();
+    EXPECT_EQ(all(), before);
+    EXPECT_TRUE(ProgIniReadBool(u"Firma_1", u"VatPrzeliczony"));
+}
+
+/// Which noted it in three tables.
+TEST_F(Unfinished, OfAnEarlierVersionGoesBackToo)
+{
+    const std::string before = all();
+    crash([](TdtmKsiega &l) { changeNet(l, 50); });
+    storeUncounted(R"(INSERT INTO firm."KSIEGPOZ"("@I","@IKsiega") VALUES(900,998))");
+    for (const char *sql : {"CREATE TABLE firm.lidvar_typed(master TEXT, id INTEGER, detail TEXT, field TEXT)",
+                            "CREATE TABLE firm.lidvar_corrected(entry INTEGER PRIMARY KEY, before BLOB)",
+                            "INSERT INTO firm.lidvar_corrected SELECT id,before FROM firm.lidvar_halftyped",
+                            "INSERT INTO firm.lidvar_typed "
+                            "VALUES('KSIEGA',998,'KSIEGPOZ','@IKsiega'),('KSIEGA',998,'KSIEGVAT','@IKsiega')",
+                            "DROP TABLE firm.lidvar_halftyped", "UPDATE firm.lidvar_version SET checksum=1"})
+        database().exec(sql);
+    const QString folder = database().root(), firm = database().firmFolder();
+    closeDatabase();
+    openDatabase(folder);
+    openFirm(firm);
+    EXPECT_NE(all(), before);
+    books();
+    EXPECT_EQ(all(), before);
+    EXPECT_EQ(stored("SELECT count(*) FROM firm.lidvar_halftyped"), "0");
 }
 
 TEST_F(Unfinished, ANewDocumentThatWasNeverStoredIsNamed)
