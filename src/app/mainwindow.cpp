@@ -106,7 +106,7 @@ void TPMainF::followInDialog() const
 void TPMainF::readAhead()
 {
     constexpr int pause = 1000, between = 5; // milliseconds
-    const bool isFree = m_sinceInput.hasExpired(pause) && !m_workingAlone && !HasDatabaseFailed() && isDatabaseOpen()
+    const bool isFree = !m_workingAlone && !HasDatabaseFailed() && isDatabaseOpen()
         && QThread::currentThread()->loopLevel() == 1 && progressCaption().isEmpty()
         && !QApplication::activeModalWidget();
     bool isMore = false;
@@ -114,7 +114,7 @@ void TPMainF::readAhead()
     try {
         if (isFree)
             finishGivenUp();
-        isMore = isFree && (tidyUp(database()) || fillLocalitiesAhead());
+        isMore = isFree && m_sinceInput.hasExpired(pause) && (tidyUp(database()) || fillLocalitiesAhead());
     } catch (const Error &) { // somebody writes, or the disk is full: a click reads them
     }
     m_readingAhead.start(isMore ? between : pause);

@@ -334,10 +334,17 @@ void QzTable::Private::takeBackAll(const QString &folder, const QString &conditi
     told.show();
 }
 
-/// Who writes just now doesn't keep the user waiting: answers false then.
-static bool quietly(const std::function<void()> &work)
+void QzTable::Private::takeBackEverywhere()
 {
-    bool isDone = true;
+    Database &db = ::database();
+    for (const QString &folder : {db.firmFolder(), db.installationFolder()})
+        if (!folder.isEmpty() && mayWrite(db, folder))
+            takeBackAll(folder);
+}
+
+/// Who writes just now doesn't keep the user waiting.
+static void quietly(const std::function<void()> &work)
+{
     showErrors([&] {
         const Impatient quick(::database());
         try {
@@ -345,18 +352,13 @@ static bool quietly(const std::function<void()> &work)
         } catch (const Error &error) {
             if (error.kind != ErrorKind::FileLocked)
                 throw;
-            isDone = false;
         }
     });
-    return isDone;
 }
 
-bool QzTable::TakeBackHalfTyped()
+void QzTable::TakeBackHalfTyped()
 {
-    Database &db = ::database();
-    return std::ranges::all_of(QStringList{db.firmFolder(), db.installationFolder()}, [&](const QString &folder) {
-        return folder.isEmpty() || !mayWrite(db, folder) || quietly([&] { Private::takeBackAll(folder); });
-    });
+    quietly(Private::takeBackEverywhere);
 }
 
 void QzTable::TakeBackWithoutModules(const QString &folder)
@@ -400,6 +402,9 @@ void QzTable::Private::takeBackCurrent()
 
 void finishGivenUp()
 {
-    if (!givenUp.empty() && isAnswering(::database()) && QzTable::TakeBackHalfTyped())
-        givenUp.clear();
+    if (givenUp.empty() || !isAnswering(::database()))
+        return;
+    const Impatient quick(::database());
+    QzTable::Private::takeBackEverywhere();
+    givenUp.clear();
 }

@@ -7,5 +7,5 @@
 /// switched off would keep others waiting for a day. It disturbs nobody: what fails is tried again with the next call.
 void FinishLeftUndone(const QString &folder);
 
-/// Takes back what the user gave up while the line was out, or others wrote.
+/// Takes back what the user gave up while the line was out, or others wrote. To be tried again when it throws.
 void finishGivenUp();

@@ -198,7 +198,7 @@ public:
     bool IsCorrectionNoted() const;
     // What nobody types any more goes back. It disturbs nobody: somebody else may write just now.
     void TakeBackCorrections(); ///< of its rows
-    static bool TakeBackHalfTyped(); ///< all, of this firm and the general data; false when it is to be tried again
+    static void TakeBackHalfTyped(); ///< all, of this firm and the general data
     static void TakeBackWithoutModules(const QString &folder); ///< before they know the firm: the others wait for them
 
     // --- Inside the transaction that writes the row
@@ -241,6 +241,7 @@ private:
     friend class LinkSuspended;
     friend class SilentMeanwhile;
     friend class TNr;
+    friend void finishGivenUp();
 
     struct Private; ///< core/qztable_p.h
     QString placement() const;
