@@ -150,9 +150,8 @@ public:
     bool StaysInDocument = false;
     /// Makes `held` show the rows whose `field` names the current row, but which belong to another document as well:
     /// the payment of an invoice in the cash item that pays it. Where details go with their row, these stay: `release`
-    /// lets go of those that the row with this "@I" holds, inside the transaction that deletes it or gives up a new
-    /// one, and at the next start after a crash. Where a stored row is still there then, its correction was cut short:
-    /// what it held before goes back. It may not ask anything. Totals are kept as for details.
+    /// lets go of those that the row with this "@I" holds, inside the transaction that deletes it or takes a new one
+    /// back. It may not ask anything. Totals are kept as for details.
     ///
     ///     tblKP.HoldRows(tblKPPoz, "@IKP", [this](int item) { releasePayments(item); });
     ///
@@ -163,7 +162,7 @@ public:
     bool DetailsChanged() const;
     void NoteDetailsChanged(); ///< for details that are written by SQL
     /// What the user changed there, "pozycje lub płatności": a cancel is refused with these words. Without any, or once
-    /// the row can't be stored either, as its period was closed meanwhile, the owner restores the details himself.
+    /// the row can't be stored either, as its period was closed meanwhile, they go back.
     std::function<QString()> KeptDetails;
     bool MayCancel() const;
     /// In `inside.changed` of a detail: the "@I" of the document whose details changed, and a value of the document
