@@ -386,7 +386,10 @@ void QzTable::Private::takeBackCurrent()
     Database &db = t.database();
     const QString folder = t.databaseName();
     const int id = t["@I"].asInteger();
-    if (!t.IsCorrectionNoted() || db.isRowHeld(folder, t.tableName(), id))
+    const auto noted = listOf<int>(db, "SELECT id FROM " + notesIn(db, folder) + " WHERE master=?1", {t.tableName()});
+    if (noted.isEmpty())
+        return;
+    if (!noted.contains(id) || db.isRowHeld(folder, t.tableName(), id))
         return takeBackOthers();
     if (isTyped(db, folder, t.tableName(), id)
         && !confirmed("Tę pozycję poprawia ktoś, z kim nie ma teraz połączenia. Gdy ono wróci, będzie mógł dokończyć."
