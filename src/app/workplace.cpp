@@ -205,7 +205,7 @@ static void startWork()
     ReadWorkingDates();
     ensureCurrentFirm();
     DataModules::makeKept();
-    QzTable::TakeBackHalfTyped();
+    showErrors(QzTable::TakeBackHalfTyped);
 }
 
 /// What keeps a server's data closed may pass.

@@ -91,7 +91,7 @@ void DataModules::firmChanged()
 {
     for (size_t i = 0; i < modules.size(); ++i)
         modules[i]->firmChanged();
-    QzTable::TakeBackHalfTyped();
+    showErrors(QzTable::TakeBackHalfTyped);
 }
 
 void DataModules::finishPutOff()

@@ -334,41 +334,31 @@ void QzTable::Private::takeBackAll(const QString &folder, const QString &conditi
     told.show();
 }
 
-void QzTable::Private::takeBackEverywhere()
+void QzTable::TakeBackHalfTyped()
 {
     Database &db = ::database();
     for (const QString &folder : {db.firmFolder(), db.installationFolder()})
         if (!folder.isEmpty() && mayWrite(db, folder))
-            takeBackAll(folder);
+            Private::takeBackAll(folder);
+}
+
+void QzTable::TakeBackWithoutModules(const QString &folder)
+{
+    Private::takeBackAll(folder, " WHERE before IS NULL");
 }
 
 /// Who writes just now doesn't keep the user waiting.
-static void quietly(const std::function<void()> &work)
+void QzTable::Private::takeBackOthers() const
 {
-    showErrors([&] {
-        const Impatient quick(::database());
+    showErrors([this] {
+        const Impatient quick(t.database());
         try {
-            work();
+            takeBackAll(t.placement(), " WHERE master=?1 AND before IS NOT NULL", {t.tableName()});
         } catch (const Error &error) {
             if (error.kind != ErrorKind::FileLocked)
                 throw;
         }
     });
-}
-
-void QzTable::TakeBackHalfTyped()
-{
-    quietly(Private::takeBackEverywhere);
-}
-
-void QzTable::TakeBackWithoutModules(const QString &folder)
-{
-    quietly([&] { Private::takeBackAll(folder, " WHERE before IS NULL"); });
-}
-
-void QzTable::Private::takeBackOthers() const
-{
-    quietly([this] { takeBackAll(t.placement(), " WHERE master=?1 AND before IS NOT NULL", {t.tableName()}); });
 }
 
 void QzTable::TakeBackCorrections()
@@ -408,6 +398,6 @@ void finishGivenUp()
     if (givenUp.empty() || !isAnswering(::database()))
         return;
     const Impatient quick(::database());
-    QzTable::Private::takeBackEverywhere();
+    QzTable::TakeBackHalfTyped();
     givenUp.clear();
 }

@@ -45,6 +45,6 @@ void FinishLeftUndone(const QString &folder)
             showErrors(askAboutAwaited);
         showErrors(settleOnServer);
     }
-    QzTable::TakeBackWithoutModules(folder);
+    showErrors([&] { QzTable::TakeBackWithoutModules(folder); });
     showErrors([&] { UseCountChanges::makeDue(database(), folder); });
 }

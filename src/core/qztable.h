@@ -195,8 +195,8 @@ public:
     /// In the transaction that changes details of the current row, before they change: unless it is new.
     void NoteCorrection();
     bool IsCorrectionNoted() const;
-    // What nobody types any more goes back. It disturbs nobody: somebody else may write just now.
-    void TakeBackCorrections(); ///< of its rows
+    // What nobody types any more goes back.
+    void TakeBackCorrections(); ///< of its rows, unless somebody else writes just now
     static void TakeBackHalfTyped(); ///< all, of this firm and the general data
     static void TakeBackWithoutModules(const QString &folder); ///< before they know the firm: the others wait for them
 
@@ -240,7 +240,6 @@ private:
     friend class LinkSuspended;
     friend class SilentMeanwhile;
     friend class TNr;
-    friend void finishGivenUp();
 
     struct Private; ///< core/qztable_p.h
     QString placement() const;

@@ -90,7 +90,6 @@ struct QzTable::Private {
     void takeBackOthers() const;
     void giveBack(int id, const QByteArray &before, bool isOwn, Told &told) const;
     static void takeBackAll(const QString &folder, const QString &condition = {}, const QVariantList &values = {});
-    static void takeBackEverywhere(); ///< in this firm and the general data
     static void takeBack(const QString &folder, const QString &master, int id, Told &told);
     static QStringList removeDetailsOf(const QString &folder, const QString &master, int id);
     QStringList releaseRowsOf(int id) const;

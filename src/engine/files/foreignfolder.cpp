@@ -76,6 +76,8 @@ bool ForeignFolder::copyTablesInto(const QString &folder, bool convert) const
         copy.dropPrograms();
         if (convert)
             copy.dropIndexes();
+        for (const QString &sql : gatherNotes(QStringLiteral("main")))
+            copy.exec(sql);
         copy.setVersion(declaredVersion());
         copy.exec(QStringLiteral("COMMIT"));
         if (!copy.isWhole())
