@@ -75,6 +75,14 @@ static QString nameOfStored(const QString &folder, const QString &table, int id)
     return toldName(folder, table, name);
 }
 
+void QzTable::Private::note(const QVariant &before) const
+{
+    const QString notes = notesIn(t.database(), t.databaseName());
+    t.database().execLater("INSERT INTO " + notes + " VALUES(?1,?2,?3,(SELECT coalesce(max(turn),0)+1 FROM " + notes
+                               + ")) ON CONFLICT DO NOTHING",
+                           {t.tableName(), t["@I"].asInteger(), before});
+}
+
 /// An empty note tells that nothing stood there, and that the row's module is needed all the same.
 void QzTable::Private::noteTyped() const
 {
@@ -82,9 +90,7 @@ void QzTable::Private::noteTyped() const
     if (*noted == t["@I"].asInteger() || (isCorrected && corrections.giveBack))
         return;
     const QVariant before = holdsRows() || corrections.follow ? QVariant(QByteArray()) : QVariant();
-    t.database().execLater("INSERT INTO " + notesIn(t.database(), t.databaseName())
-                               + " VALUES(?1,?2,?3) ON CONFLICT DO NOTHING",
-                           {t.tableName(), t["@I"].asInteger(), before});
+    note(before);
     Transaction::afterCommit(t.database(), [noted = noted, id = t["@I"].asInteger()] { *noted = id; });
 }
 
@@ -136,11 +142,9 @@ void QzTable::NoteCorrection()
     if (state() != DatasetState::Edit)
         return;
     confirmEdit(*this); // else what is changed now would stay when it is given up
-    const QVariantList row{tableName(), (*this)["@I"].asInteger()};
     if (!IsCorrectionNoted()) // the transaction of an earlier change may have been taken back
-        database().exec("INSERT INTO " + notesIn(database(), databaseName()) + " VALUES(?1,?2,?3)",
-                        row + QVariantList{m_q->corrections.before()});
-    *m_q->noted = row[1].toInt();
+        m_q->note(m_q->corrections.before());
+    *m_q->noted = (*this)["@I"].asInteger();
 }
 
 bool QzTable::IsCorrectionNoted() const
@@ -315,22 +319,22 @@ void QzTable::Private::takeBack(const QString &folder, const QString &master, in
         });
 }
 
-/// But for what somebody types, or may come back to.
+/// But for what somebody types, or may come back to. What came later goes first: it may have begun with what was half
+/// typed before.
 void QzTable::Private::takeBackAll(const QString &folder, const QString &condition, const QVariantList &values)
 {
     Database &db = ::database();
-    const auto left = [&] {
-        auto rows = rowsOf<QString, int>(db, "SELECT master,id FROM " + notesIn(db, folder) + condition, values);
-        std::erase_if(rows, [&](const auto &row) { return isTyped(db, folder, std::get<0>(row), std::get<1>(row)); });
-        return rows;
-    };
-    if (left().empty())
-        return;
     Told told;
-    Transaction together(db, folder); // nobody can store such a row meanwhile
-    for (const auto &[master, id] : left())
-        takeBack(folder, master, id, told);
-    together.commit();
+    for (const auto &[master, id] : rowsOf<QString, int>(
+             db, "SELECT master,id FROM " + notesIn(db, folder) + condition + " ORDER BY coalesce(turn,0) DESC,master",
+             values)) {
+        if (isTyped(db, folder, master, id))
+            continue;
+        Transaction one(db, folder); // nobody can store such a row meanwhile
+        if (!isTyped(db, folder, master, id))
+            takeBack(folder, master, id, told);
+        one.commit();
+    }
     told.show();
 }
 
@@ -381,10 +385,13 @@ void QzTable::Private::takeBackCurrent()
         return;
     if (!noted.contains(id) || db.isRowHeld(folder, t.tableName(), id))
         return takeBackOthers();
-    if (isTyped(db, folder, t.tableName(), id)
+    const bool isAwaited = isTyped(db, folder, t.tableName(), id);
+    if (isAwaited
         && !confirmed("Tę pozycję poprawia ktoś, z kim nie ma teraz połączenia. Gdy ono wróci, będzie mógł dokończyć."
                       "\r\rPrzywrócić dane sprzed jego poprawek, żeby poprawić ją tutaj? To, co wpisał, przepadnie."))
         throw AbortError();
+    if (isAwaited)
+        givenUp.emplace(t.tableName(), id); // in his place
     Told told;
     Transaction together(db, folder);
     takeBack(folder, t.tableName(), id, told);

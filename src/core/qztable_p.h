@@ -83,6 +83,7 @@ struct QzTable::Private {
     Corrections corrections;
     /// The row that is noted. Shared with what runs after a commit: the table may be gone then.
     std::shared_ptr<int> noted = std::make_shared<int>(0);
+    void note(const QVariant &before) const;
     void noteTyped() const;
     void forgetTyped();
     void cancelDetails();

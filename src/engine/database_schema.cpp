@@ -147,7 +147,7 @@ QStringList programTables(const QString &schema)
         QStringLiteral("CREATE TABLE IF NOT EXISTS %1.lidvar_changes" // counts commits
                        "(name TEXT PRIMARY KEY, commits INTEGER) WITHOUT ROWID"),
         QStringLiteral("CREATE TABLE IF NOT EXISTS %1.lidvar_halftyped" // core/halftyped.cpp
-                       "(master TEXT, id INTEGER, before BLOB, UNIQUE(master, id))"),
+                       "(master TEXT, id INTEGER, before BLOB, turn INTEGER, UNIQUE(master, id))"),
         QStringLiteral("CREATE TABLE IF NOT EXISTS %1.lidvar_uses" // core/relations.cpp
                        "(master TEXT, id INTEGER, more INTEGER, UNIQUE(master, id))"),
     };
@@ -163,9 +163,9 @@ QStringList gatherNotes(const QString &schema)
          {"CREATE TABLE IF NOT EXISTS %1.lidvar_typed(master TEXT, id INTEGER, detail TEXT, field TEXT)",
           "CREATE TABLE IF NOT EXISTS %1.lidvar_corrected(entry INTEGER, before BLOB)",
           "CREATE TABLE IF NOT EXISTS %1.lidvar_paid(item INTEGER, before BLOB)",
-          "INSERT INTO %1.lidvar_halftyped SELECT 'KSIEGA',entry,before FROM %1.lidvar_corrected"
+          "INSERT INTO %1.lidvar_halftyped(master,id,before) SELECT 'KSIEGA',entry,before FROM %1.lidvar_corrected"
           " WHERE true ON CONFLICT DO NOTHING",
-          "INSERT INTO %1.lidvar_halftyped"
+          "INSERT INTO %1.lidvar_halftyped(master,id,before)"
           " SELECT DISTINCT master,id,CASE WHEN field IS NULL THEN coalesce(before,'') END FROM %1.lidvar_typed"
           " LEFT JOIN %1.lidvar_paid ON master='KP' AND item=id WHERE true ON CONFLICT DO NOTHING",
           "DROP TABLE %1.lidvar_typed", "DROP TABLE %1.lidvar_corrected", "DROP TABLE %1.lidvar_paid"})

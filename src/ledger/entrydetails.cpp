@@ -269,13 +269,15 @@ void EntryDetails::storeSettled(int entry)
     together.commit();
 }
 
-/// What follows from the details of an entry that is being typed is stored by its post: until then others number and
-/// print it as it was.
+/// What follows from the details of an entry that is being typed, or was left so, is stored by its post: until then
+/// others number and print it as it was.
 void EntryDetails::storeFollowing(const std::vector<std::pair<int, ColumnValues>> &entries)
 {
+    static const QString isWhole =
+        R"( AND NOT EXISTS (SELECT 1 FROM firm.lidvar_halftyped WHERE master='KSIEGA' AND id="KSIEGA"."@I"))";
     for (const auto &[entry, values] : entries)
         if (!m_entry.isTyped(entry))
-            UpdateRow("KSIEGA", entry, values);
+            UpdateRow("KSIEGA", entry, values, isWhole);
         else
             tblKsiega.NoteCorrection();
     Transaction::afterCommit(database(), [=, this] {

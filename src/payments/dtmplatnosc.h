@@ -150,6 +150,7 @@ private:
     /// Whether anything changed.
     bool writePayments(const PayingDocument &document, const Payments &before, const Settlement &now);
     const PayingDocuments *kindOf(const QString &column) const;
+    QzTable *typing(const PayingDocument &document) const;
     void tellDocument(const PayingDocument &document);
     void bindTypedPayments();
     void amountTyped(const Field &field);

@@ -6,6 +6,7 @@
 #include "core/typedrows.h"
 #include "currencies/currencies.h"
 #include "engine/condition.h"
+#include "engine/othercomputers.h"
 #include "payments/bookedpayments.h"
 #include <set>
 
@@ -328,6 +329,9 @@ void TdtmPlatnosc::changeTogether(const std::vector<DocumentChange> &changes)
         documents.push_back(change.document);
     const std::vector<Payments> stored = PaymentsOfEach(documents);
     documents.clear();
+    for (const DocumentChange &change : changes)
+        if (const QzTable *typed = typing(change.document); typed && typed->state() == DatasetState::Edit)
+            confirmEdit(*typed); // while it is what it was: after a break it is compared with that
     for (size_t i = 0; i < changes.size(); ++i)
         if (writePayments(changes[i].document, stored[i], changes[i].change(stored[i])))
             documents.push_back(changes[i].document);
@@ -342,12 +346,20 @@ void TdtmPlatnosc::changeTogether(const std::vector<DocumentChange> &changes)
     });
 }
 
+/// The table where it is being typed, or null.
+QzTable *TdtmPlatnosc::typing(const PayingDocument &document) const
+{
+    auto *documents = dynamic_cast<QzTable *>(tblPlatnosc.master());
+    const bool isTyped = documents && document.column == m_column && documents->isEditing()
+        && (*documents)["@I"].asInteger() == document.id;
+    return isTyped ? documents : nullptr;
+}
+
 /// The document can't be given up any more when it is being changed: its payments are stored.
 void TdtmPlatnosc::tellDocument(const PayingDocument &document)
 {
-    auto *documents = dynamic_cast<QzTable *>(tblPlatnosc.master());
-    if (!documents || document.column != m_column || !documents->isEditing()
-        || (*documents)["@I"].asInteger() != document.id)
+    QzTable *documents = typing(document);
+    if (!documents)
         return;
     documents->NoteDetailsChanged();
     documents->NotifyWindow(PaymentsChangedMessage);

@@ -291,7 +291,7 @@ TEST(Documents, WhatIsListedThereAndHasNoDetailsTakesNothingAway)
     };
     const auto before = rows();
     for (const char *master : {"ADRMPD", "USERS", "KSIEGA", "X"}) { // some aren't there, or have no details
-        database().exec(QString("INSERT INTO bin.lidvar_halftyped VALUES('%1',8,NULL)").arg(master));
+        database().exec(QString("INSERT INTO bin.lidvar_halftyped(master,id,before) VALUES('%1',8,NULL)").arg(master));
         EXPECT_NO_THROW(QzTable::TakeBackHalfTyped()) << master;
         EXPECT_EQ(rows(), before) << master;
     }

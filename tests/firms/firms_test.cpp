@@ -545,7 +545,7 @@ TEST_F(Firms, VatPeriodsOfACardThatWasLeftAreTold)
     firms.post();
     EXPECT_TRUE(left().isEmpty());
 
-    database().exec("INSERT INTO bin.lidvar_halftyped VALUES(?1,?2,?3)", card);
+    database().exec("INSERT INTO bin.lidvar_halftyped(master,id,before) VALUES(?1,?2,?3)", card);
     user.take();
     QzTable::TakeBackHalfTyped();
     EXPECT_THAT(user.take().toStdString(), HasSubstr("FIRMY, PIERWSZA\r"));

@@ -414,7 +414,8 @@ TEST_F(Owners, AShareholderOfAClosedDeclarationStays)
 TEST_F(Owners, AShareWhoseCorrectionWasBrokenOffIsToldByItsFirm)
 {
     addHolder(addOwner("Żak"));
-    database().exec("INSERT INTO bin.lidvar_halftyped VALUES('PRZYCH',?1,NULL)", {holders["@I"].value()});
+    database().exec("INSERT INTO bin.lidvar_halftyped(master,id,before) VALUES('PRZYCH',?1,NULL)",
+                    {holders["@I"].value()});
     user.take();
     QzTable::TakeBackHalfTyped();
     EXPECT_THAT(user.take().toStdString(), HasSubstr(", SPÓŁKA\r"));

@@ -1196,8 +1196,9 @@ TEST_F(Archives, ThatAreCodedNameNobody)
     for (const auto &[section, key, value] : answers)
         programIni().write(section, key, value);
     programIni().write(u"Firma_1", u"Partnerzy", 2);
-    database().exec("INSERT INTO firm.lidvar_halftyped VALUES('KSIEGA',1,?1)", {QByteArray("ZUZANNA")});
-    database().exec("INSERT INTO firm.lidvar_halftyped VALUES('KP',1,?1)", {QByteArray("ZUZANNA")});
+    database().exec("INSERT INTO firm.lidvar_halftyped(master,id,before) VALUES('KSIEGA',1,?1)",
+                    {QByteArray("ZUZANNA")});
+    database().exec("INSERT INTO firm.lidvar_halftyped(master,id,before) VALUES('KP',1,?1)", {QByteArray("ZUZANNA")});
     database().exec("CREATE TABLE firm.NOTES(who TEXT)");
     database().exec("INSERT INTO firm.NOTES VALUES('ZUZANNA')");
     Archiving order{file, {general, first}};

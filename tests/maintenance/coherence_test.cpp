@@ -109,7 +109,8 @@ TEST_F(Coherence, LeavesADocumentWhoseCorrectionWasCutOff)
     for (const char *typed : {R"("KSIEGPOZ" SET "Netto")", R"("KSIEGVAT" SET "Netto")", R"("PLATNOSC" SET "ToPay")"})
         storeUncounted(QString("UPDATE firm.%1=1").arg(typed));
     EXPECT_EQ(errors(), "NiezgodnyVAT 2, NiezgodnePozycje 2, NiezgodnePlatnosci 2");
-    database().exec(R"(INSERT INTO firm.lidvar_halftyped SELECT 'KSIEGA',"@I",'' FROM firm."KSIEGA")");
+    database().exec(
+        R"(INSERT INTO firm.lidvar_halftyped(master,id,before) SELECT 'KSIEGA',"@I",'' FROM firm."KSIEGA")");
     EXPECT_EQ(errors(), "");
 }
 

@@ -196,7 +196,7 @@ TEST_F(Summaries, AskFirstWhileSomebodyCorrectsADocument)
                         .year = 2024});
     storeUncounted(R"(DELETE FROM firm."KSIEGVAT" WHERE "@IKsiega"=1)");
     storeUncounted(R"(UPDATE firm."KSIEGA" SET "Rodzaj"=12,"Termin rozlicz. vat"=NULL,"IsVat"=NULL WHERE "@I"=1)");
-    database().exec("INSERT INTO firm.lidvar_halftyped VALUES('KSIEGA',1,'')");
+    database().exec("INSERT INTO firm.lidvar_halftyped(master,id,before) VALUES('KSIEGA',1,'')");
     database().exec(R"(UPDATE bin."FIRM" SET "Data rozp. działalności"='2020-01-01')");
     const QList<ListedFirm> firms = {{1, "Pierwsza", session().firm().folder, 0}};
     const struct {

@@ -432,7 +432,7 @@ TEST_F(SettlementWindows, NoLetterAsksForWhatWasPaidMeanwhile)
 /// What it would list has just been read, and may be something else before the letter is confirmed.
 TEST_F(SettlementWindows, NoLetterIsPreparedWhileADocumentOfItsAddresseeIsHalfCorrected)
 {
-    database().exec("INSERT INTO firm.lidvar_halftyped VALUES('KSIEGA',2,'')");
+    database().exec("INSERT INTO firm.lidvar_halftyped(master,id,before) VALUES('KSIEGA',2,'')");
     QzTable corrected("KSIEGA");
     corrected.open();
     ASSERT_TRUE(corrected.Locate("@I", {2}));
