@@ -32,8 +32,9 @@ static bool belongsToDocument(const Dataset &payment)
 void ItemDocuments::bind()
 {
     tblKP.HoldRows(tblKPPoz, "@IKP", releasePayments);
-    tblKP.GiveBackCorrections({"pozycji raportu kasowego lub bankowego:\r\r%1",
-                               [this] { return whatItemPays(tblKP["@I"].asInteger()); }, PayAsBefore});
+    tblKP.GiveBackCorrections({.title = "pozycji raportu kasowego lub bankowego:\r\r%1",
+                               .before = [this] { return whatItemPays(tblKP["@I"].asInteger()); },
+                               .giveBack = PayAsBefore});
     tblKPPoz.SetOutTableName("DOKUMENTY");
     tblKPPoz.setIndexName("@KPPoz");
     tblKPPoz.on.beforeInsert += tblKPPoz.on.beforeEdit += [this] {

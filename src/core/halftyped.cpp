@@ -75,12 +75,17 @@ static QString nameOfStored(const QString &folder, const QString &table, int id)
     return toldName(folder, table, name);
 }
 
-void QzTable::Private::note(const QVariant &before) const
+int nextTurn()
 {
-    const QString notes = notesIn(t.database(), t.databaseName());
-    t.database().execLater("INSERT INTO " + notes + " VALUES(?1,?2,?3,(SELECT coalesce(max(turn),0)+1 FROM " + notes
-                               + ")) ON CONFLICT DO NOTHING",
-                           {t.tableName(), t["@I"].asInteger(), before});
+    static int last = 0;
+    return ++last;
+}
+
+void QzTable::Private::note(const QVariant &before, int turn) const
+{
+    t.database().execLater("INSERT INTO " + notesIn(t.database(), t.databaseName())
+                               + " VALUES(?1,?2,?3,?4) ON CONFLICT DO NOTHING",
+                           {t.tableName(), t["@I"].asInteger(), before, turn});
 }
 
 /// An empty note tells that nothing stood there, and that the row's module is needed all the same.
@@ -90,7 +95,7 @@ void QzTable::Private::noteTyped() const
     if (*noted == t["@I"].asInteger() || (isCorrected && corrections.giveBack))
         return;
     const QVariant before = holdsRows() || corrections.follow ? QVariant(QByteArray()) : QVariant();
-    note(before);
+    note(before, nextTurn());
     Transaction::afterCommit(t.database(), [noted = noted, id = t["@I"].asInteger()] { *noted = id; });
 }
 
@@ -134,7 +139,8 @@ void QzTable::GiveBackDetails(const QStringList &columns, std::function<void(int
         }
         UpdateRow(tableName(), correction.id, row.first().mid(1));
     };
-    GiveBackCorrections({"pozycji:\r\r%1", before, giveBack, std::move(follow)});
+    GiveBackCorrections(
+        {.title = "pozycji:\r\r%1", .before = before, .giveBack = giveBack, .follow = std::move(follow)});
 }
 
 void QzTable::NoteCorrection()
@@ -143,7 +149,7 @@ void QzTable::NoteCorrection()
         return;
     confirmEdit(*this); // else what is changed now would stay when it is given up
     if (!IsCorrectionNoted()) // the transaction of an earlier change may have been taken back
-        m_q->note(m_q->corrections.before());
+        m_q->note(m_q->corrections.before(), m_q->corrections.isOfBeginning ? m_q->began : nextTurn());
     *m_q->noted = (*this)["@I"].asInteger();
 }
 

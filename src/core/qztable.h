@@ -186,6 +186,7 @@ public:
     struct Corrections {
         QString title; ///< "wpisu %1."
         std::function<QByteArray()> before; ///< what stands there, of the current row
+        bool isOfBeginning = false; ///< that was read when its edit began
         std::function<void(Correction &)> giveBack;
         std::function<void(int id)> follow{}; ///< marks elsewhere, when the details of a row went back, or a new one's
     };

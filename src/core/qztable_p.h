@@ -9,6 +9,9 @@
 /// Whether the catalogue declares that rows of `table` belong to the one of `master` that `field` names.
 bool areDetails(const QString &table, const QString &field, const QString &master);
 
+/// Counts what is begun in this program: others type in other rows.
+int nextTurn();
+
 /// How users call a column: by the list in which they choose, not by the key behind it.
 QString nameForUser(const Dataset &dataset, const QString &column);
 
@@ -83,7 +86,8 @@ struct QzTable::Private {
     Corrections corrections;
     /// The row that is noted. Shared with what runs after a commit: the table may be gone then.
     std::shared_ptr<int> noted = std::make_shared<int>(0);
-    void note(const QVariant &before) const;
+    int began = 0; ///< the turn of the edit
+    void note(const QVariant &before, int turn) const;
     void noteTyped() const;
     void forgetTyped();
     void cancelDetails();

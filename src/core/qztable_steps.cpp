@@ -83,6 +83,7 @@ void QzTable::doBeforeEdit()
 void QzTable::doAfterEdit()
 {
     m_q->closedBefore = GeneralCloseDate();
+    m_q->began = nextTurn();
     m_q->orderBefore = findField("@J") ? (*this)["@J"].asInteger() : 0;
     if (m_silent || m_editEventsOff)
         return;

@@ -60,11 +60,14 @@ EntryDetails::EntryDetails(CurrentEntry &entry, QzTable &positions, QzTable &vat
                 "Nie możesz zrezygnować ze zmian jeśli płatności w tym wpisie zostały powiązane z wpisami "
                 "do raportu kasowego lub bankowego albo skompensowane z płatnościami do innego dokumentu.");
     };
-    tblKsiega.GiveBackCorrections({"wpisu %1.", [this] { return m_before.toBytes(); },
-                                   [this](QzTable::Correction &correction) {
-                                       correction.name = StoredEntry(correction.id)["Nr dowodu"].asString();
-                                       restore(correction.id, DetailsBefore::fromBytes(correction.before));
-                                   }});
+    tblKsiega.GiveBackCorrections({.title = "wpisu %1.",
+                                   .before = [this] { return m_before.toBytes(); },
+                                   .isOfBeginning = true,
+                                   .giveBack =
+                                       [this](QzTable::Correction &correction) {
+                                           correction.name = StoredEntry(correction.id)["Nr dowodu"].asString();
+                                           restore(correction.id, DetailsBefore::fromBytes(correction.before));
+                                       }});
     tblKsiega.on.afterCancel += [this] {
         if (std::exchange(tblKsiega.KeptDetails, nullptr)) // it could not be stored, either
             WarningMsg("Płatności odłączone od tego wpisu pozostają odłączone.");
