@@ -93,6 +93,10 @@ const Column columns[]{
     {"Typ", [](const Payment &p) { return key(p.type); }, [](Payment &p, const QVariant &v) { p.type = v.toInt(); }},
     {"@IWaluta", [](const Payment &p) { return key(p.cashCurrency); },
      [](Payment &p, const QVariant &v) { p.cashCurrency = v.toInt(); }},
+    {"@ImportI", [](const Payment &p) { return key(p.imported); },
+     [](Payment &p, const QVariant &v) { p.imported = v.toInt(); }},
+    {"@ImportIKomp", [](const Payment &p) { return key(p.importedPartner); },
+     [](Payment &p, const QVariant &v) { p.importedPartner = v.toInt(); }},
     {"@Typed", [](const Payment &p) { return key(p.typed); },
      [](Payment &p, const QVariant &v) { p.typed = v.toInt(); }},
     {"PaidWalutaKP", [](const Payment &p) { return money(p.booking.inReport); },
@@ -130,6 +134,8 @@ void insertRow(const PayingDocument &document, Payment payment, int compensation
         {document.column, key(document.id)}, {"@IKontrah", key(document.contractor)}, {"DataW", document.issued}};
     if (payment.id != 0) // it comes back
         values.emplaceBack("@I", payment.id);
+    else
+        payment.imported = payment.importedPartner = 0;
     InsertRow("PLATNOSC", values + changedColumns({.side = -1}, payment, compensationForm)); // a side is always told
 }
 

@@ -38,6 +38,7 @@ struct Payment {
     Currency exchangeDifference; ///< "RoznicaKurs"
     int type = 0; ///< "Typ"
     int cashCurrency = 0; ///< "@IWaluta"
+    int imported = 0, importedPartner = 0; ///< "@ImportI", "@ImportIKomp": of this row alone
     /// "@Typed": what its user typed himself, or that it is paid only because its form says so. The rest was proposed,
     /// and follows the document.
     enum Typed { DueTyped = 1, FormTyped = 2, PaidTyped = 4, AmountTyped = 8, PaidByForm = 16 };
