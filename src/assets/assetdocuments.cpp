@@ -88,7 +88,11 @@ void AssetDocuments::bind()
     tblOperDok.on.afterPost += tblOperDok.on.afterDelete += [this] { tblDokST.refresh(); };
 
     tblOperacST.inside.changed += [this] { markAssigned(tblOperacST.OwnerId()); };
-    tblOperacST.GiveBackDetails({"Wartosc", "WartoscSprz", "Wartosc P", "WartoscSprz P"}, markAssignedTo);
+    tblOperacST.GiveBackDetails({"Wartosc", "WartoscSprz", "Wartosc P", "WartoscSprz P"}, [](int operation) {
+        markAssignedTo(operation);
+        if (const int asset = storedOperation(operation)["@I_ST"].asInteger(); asset > 0)
+            AssetBook(asset).store(); // others may have planned with what was half typed
+    });
     tblOperacST.on.afterCancel += [this] { tblDokST.refresh(); };
 }
 

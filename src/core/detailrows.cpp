@@ -147,9 +147,11 @@ void UpdateRow(const QString &table, int id, const ColumnValues &values, const Q
 void UpdateChanged(const QString &table, const Row &stored, const ColumnValues &values)
 {
     ColumnValues changed;
-    for (const auto &value : asStored(*Catalogue::instance().find(table), values))
+    for (const auto &value : asStored(*Catalogue::instance().find(table), values)) {
+        changed.removeIf([&](const auto &earlier) { return earlier.first == value.first; }); // the last one holds
         if (stored[value.first].value() != value.second)
             changed << value;
+    }
     UpdateRow(table, stored["@I"].asInteger(), changed);
 }
 
