@@ -128,7 +128,7 @@ void InsertRows(const QString &table, const QStringList &columns, const QList<QV
     }
 }
 
-void UpdateRow(const QString &table, int id, const ColumnValues &values, const QString &where)
+void UpdateRow(const QString &table, int id, const ColumnValues &values)
 {
     if (values.isEmpty())
         return;
@@ -141,7 +141,7 @@ void UpdateRow(const QString &table, int id, const ColumnValues &values, const Q
         sql += (bound.isEmpty() ? "" : ",") + quotedName(value->first) + "=?";
         bound << value->second;
     }
-    database().execLater(sql + R"( WHERE "@I"=?)" + where, bound << id);
+    database().execLater(sql + R"( WHERE "@I"=?)", bound << id);
 }
 
 void UpdateChanged(const QString &table, const Row &stored, const ColumnValues &values)

@@ -20,7 +20,7 @@ QStringList ColumnsOf(const QString &table);
 int InsertRow(const QString &table, const ColumnValues &values); ///< answers its key
 /// The same for thousands of rows with values for these columns. They get their keys unless "@I" is among them.
 void InsertRows(const QString &table, const QStringList &columns, const QList<QVariantList> &rows);
-void UpdateRow(const QString &table, int id, const ColumnValues &values, const QString &where = {});
+void UpdateRow(const QString &table, int id, const ColumnValues &values);
 /// Writes those values that differ from `stored`, which has its "@I".
 void UpdateChanged(const QString &table, const Row &stored, const ColumnValues &values);
 

@@ -9,12 +9,14 @@
 struct DetailsBefore {
     QList<ColumnValues> positions, vatRows;
     Payments payments;
+    ColumnValues following; ///< of the entry itself: what others may have reckoned since from what was half typed
 
     void read(int entry); ///< positions and VAT rows
     std::vector<VatRow> registerRows() const; ///< the VAT rows, without corrections of bad debts
     bool hasPositionsOf(int entry) const; ///< they are still, or again, what the entry has
     void restore(int entry) const; ///< the same; to be called in the transaction that restores the entry
 
-    QByteArray toBytes() const; ///< all of them, with their columns by name: a later program understands it
+    /// All of them, with their columns by name: a later program understands it. To be called before the entry is stored.
+    QByteArray toBytes(int entry) const;
     static DetailsBefore fromBytes(const QByteArray &bytes); ///< throws when they can't be read
 };

@@ -61,7 +61,7 @@ EntryDetails::EntryDetails(CurrentEntry &entry, QzTable &positions, QzTable &vat
                 "do raportu kasowego lub bankowego albo skompensowane z płatnościami do innego dokumentu.");
     };
     tblKsiega.GiveBackCorrections({.title = "wpisu %1.",
-                                   .before = [this] { return m_before.toBytes(); },
+                                   .before = [this] { return m_before.toBytes(m_entry.id()); },
                                    .isOfBeginning = true,
                                    .giveBack =
                                        [this](QzTable::Correction &correction) {
@@ -272,15 +272,13 @@ void EntryDetails::storeSettled(int entry)
     together.commit();
 }
 
-/// What follows from the details of an entry that is being typed, or was left so, is stored by its post: until then
-/// others number and print it as it was.
+/// What follows from the details of an entry that is being typed is stored by its post: until then others number and
+/// print it as it was.
 void EntryDetails::storeFollowing(const std::vector<std::pair<int, ColumnValues>> &entries)
 {
-    static const QString isWhole =
-        R"( AND NOT EXISTS (SELECT 1 FROM firm.lidvar_halftyped WHERE master='KSIEGA' AND id="KSIEGA"."@I"))";
     for (const auto &[entry, values] : entries)
         if (!m_entry.isTyped(entry))
-            UpdateRow("KSIEGA", entry, values, isWhole);
+            UpdateRow("KSIEGA", entry, values);
         else
             tblKsiega.NoteCorrection();
     Transaction::afterCommit(database(), [=, this] {
@@ -490,10 +488,9 @@ void EntryDetails::restore(int entry, const DetailsBefore &before)
     // An instalment that came back while it was typed has copies of what stood there then.
     database().exec(R"(UPDATE firm."PLATNOSC" SET "@IKontrah"=?2,"DataW"=?3 WHERE "@IDoc"=?1)",
                     {entry, row["@IKontrah"].value(), row["Data wystawienia"].asDate()});
-    if (bookedMeanwhile) { // the instalments may ask for what was typed
+    if (bookedMeanwhile) // the instalments may ask for what was typed
         beginFollowing(entry, row);
-        UpdateRow("KSIEGA", entry, settle(entry, row));
-    }
+    UpdateRow("KSIEGA", entry, bookedMeanwhile ? settle(entry, row) : before.following);
     together.commit();
 }
 
