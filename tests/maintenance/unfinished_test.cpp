@@ -2,6 +2,9 @@
 
 #include "core/countedrows.h"
 #include "core/settings.h"
+#include "engine/files/fileconnection.h"
+#include "engine/files/foreignfolder.h"
+#include "engine/files/tablefiles.h"
 #include "maintenance/coherence.h"
 #include "support/agreeing_user.h"
 #include "support/booksfixture.h"
@@ -260,6 +263,11 @@ TEST_F(Unfinished, OfAnEarlierVersionGoesBackToo)
         database().exec(sql);
     const QString folder = database().root(), firm = database().firmFolder();
     closeDatabase();
+    const QTemporaryDir archived; // what such an archive holds
+    ForeignFolder(firm).copyTablesInto(archived.path(), false);
+    EXPECT_EQ(
+        FileConnection(databaseFile(archived.path())).texts("SELECT count(*),count(before) FROM lidvar_halftyped"),
+        QList<QStringList>({{"2", "1"}}));
     openDatabase(folder);
     openFirm(firm);
     EXPECT_NE(all(), before);
