@@ -331,6 +331,7 @@ void QzTable::Private::takeBackAll(const QString &folder, const QString &conditi
 {
     Database &db = ::database();
     Told told;
+    const auto tell = qScopeGuard([&] { told.show(); }); // also when the next one has to wait
     for (const auto &[master, id] : rowsOf<QString, int>(
              db, "SELECT master,id FROM " + notesIn(db, folder) + condition + " ORDER BY coalesce(turn,0) DESC,master",
              values)) {
@@ -341,7 +342,6 @@ void QzTable::Private::takeBackAll(const QString &folder, const QString &conditi
             takeBack(folder, master, id, told);
         one.commit();
     }
-    told.show();
 }
 
 void QzTable::TakeBackHalfTyped()

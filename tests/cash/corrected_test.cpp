@@ -68,10 +68,7 @@ protected:
     }
     std::vector<std::pair<const char *, Work>> corrections() const;
     /// Notes of corrections that have yet to go back.
-    static std::string left()
-    {
-        return stored("SELECT count(before),count(*) FROM firm.lidvar_halftyped");
-    }
+    static std::string left() { return stored("SELECT count(before),count(*) FROM firm.lidvar_halftyped"); }
     static std::string all()
     {
         return items() + '\n' + reports() + '\n' + documents() + '\n'
@@ -201,6 +198,27 @@ TEST_F(CorrectedItem, FromAStatementOrInEuroComesBackToo)
         DataModules::firmChanged();
         EXPECT_EQ(all(), before);
     }
+}
+
+/// In another window the invoice was being corrected.
+TEST_F(CorrectedItem, OfAProgramThatDiedGoesBackWithTheInvoiceThatItPays)
+{
+    const AgreeingUser agreeing;
+    const std::string before = all();
+    crash([this](TdtmKasa &cash) {
+        auto &ledger = dataModule<TdtmKsiega>();
+        ledger.tblKsiega.EnsureOpen();
+        ledger.tblKsiega.Locate("Nr dowodu", {"FV 3"});
+        ledger.tblKsiega.edit();
+        ledger.tblKsgPoz.edit();
+        ledger.tblKsgPoz["Netto"] = 500;
+        ledger.tblKsgPoz.post();
+        cash.PayInstalments({third});
+    });
+    EXPECT_NE(all(), before);
+    DataModules::firmChanged();
+    EXPECT_EQ(all(), before);
+    EXPECT_EQ(left(), "0 0");
 }
 
 /// Without a new start, too: he sees what is there before he changes it.
