@@ -206,13 +206,17 @@ TEST_F(CorrectedItem, OfAProgramThatDiedGoesBackWithTheInvoiceThatItPays)
     const AgreeingUser agreeing;
     const std::string before = all();
     crash([this](TdtmKasa &cash) {
+        cash.tblKP.cancel();
         auto &ledger = dataModule<TdtmKsiega>();
         ledger.tblKsiega.EnsureOpen();
         ledger.tblKsiega.Locate("Nr dowodu", {"FV 3"});
         ledger.tblKsiega.edit();
-        ledger.tblKsgPoz.edit();
-        ledger.tblKsgPoz["Netto"] = 500;
-        ledger.tblKsgPoz.post();
+        QzTable &payments = dataModule<TdtmPlatnosc>().tblPlatnosc;
+        payments.edit();
+        payments["Paid"] = 30; // by hand, and then the cash item takes that over
+        payments.post();
+        cash.tblKP.append();
+        cash.tblKP["@IKontrah"] = contractor("ŻÓŁW");
         cash.PayInstalments({third});
     });
     EXPECT_NE(all(), before);
