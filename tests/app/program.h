@@ -57,8 +57,10 @@ protected:
 
     void start(CommandLine line = {})
     {
-        if (window)
+        if (window) {
+            CloseWorkplace(); // else its lists would outlive what they show
             forgetTheEnd();
+        }
         if (areTestsOnServer() && line.databaseFolder.isEmpty()) {
             if (server.isEmpty()) {
                 server = TestServer::instance().newOffice({}, TestServer::Empty);
