@@ -89,6 +89,11 @@ void AssetDocuments::bind()
 
     tblOperacST.inside.changed += [this] { markAssigned(tblOperacST.OwnerId()); };
     tblOperacST.GiveBackDetails({"Wartosc", "WartoscSprz", "Wartosc P", "WartoscSprz P"}, [](int operation) {
+        // A colleague may have deleted a document meanwhile, or given it to another operation.
+        database().exec(R"(DELETE FROM firm."OPERDOK" WHERE "@IOper"=?1
+                           AND ("@IDoc" NOT IN (SELECT "@I" FROM firm."DOKST")
+                                OR "@IDoc" IN (SELECT "@IDoc" FROM firm."OPERDOK" WHERE "@IOper"<>?1)))",
+                        {operation});
         markAssignedTo(operation);
         if (const int asset = storedOperation(operation)["@I_ST"].asInteger(); asset > 0)
             AssetBook(asset).store(); // others may have planned with what was half typed

@@ -108,8 +108,7 @@ static constexpr auto streamVersion = QDataStream::Qt_6_0;
 
 void QzTable::GiveBackDetails(const QStringList &columns, std::function<void(int id)> follow)
 {
-    for (QzTable *detail : m_q->details)
-        detail->inside.beforeWrite += detail->inside.beforeDelete += [this] { NoteCorrection(); };
+    m_q->ownDetailsGoBack = true;
     const auto before = [this, columns] {
         const int id = (*this)["@I"].asInteger();
         QByteArray bytes;
@@ -148,9 +147,18 @@ void QzTable::NoteCorrection()
     if (state() != DatasetState::Edit)
         return;
     confirmEdit(*this); // else what is changed now would stay when it is given up
-    if (!IsCorrectionNoted()) // the transaction of an earlier change may have been taken back
+    const int id = (*this)["@I"].asInteger();
+    if (*m_q->noted == id)
+        return;
+    if (!IsCorrectionNoted())
         m_q->note(m_q->corrections.before(), m_q->corrections.isOfBeginning ? m_q->began : nextTurn());
-    *m_q->noted = (*this)["@I"].asInteger();
+    Transaction::afterCommit(database(), [noted = m_q->noted, id] { *noted = id; });
+}
+
+void QzTable::Private::noteInOwner() const
+{
+    if (owner && owner->m_q->ownDetailsGoBack)
+        owner->NoteCorrection();
 }
 
 bool QzTable::IsCorrectionNoted() const
@@ -161,7 +169,6 @@ bool QzTable::IsCorrectionNoted() const
 /// The row is stored, or gone with its details.
 void QzTable::Private::forgetTyped()
 {
-    *noted = 0;
     if (!details.empty() && (t.state() == DatasetState::Insert || detailsChanged || corrections.giveBack))
         t.database().execLater("DELETE FROM " + notesIn(t.database(), t.databaseName()) + ofRow,
                                {t.tableName(), t["@I"].asInteger()});
@@ -337,10 +344,12 @@ void QzTable::Private::takeBackAll(const QString &folder, const QString &conditi
              values)) {
         if (isTyped(db, folder, master, id))
             continue;
+        Told now = told;
         Transaction one(db, folder); // nobody can store such a row meanwhile
         if (!isTyped(db, folder, master, id))
-            takeBack(folder, master, id, told);
+            takeBack(folder, master, id, now);
         one.commit();
+        told = now;
     }
 }
 
@@ -357,6 +366,12 @@ void QzTable::TakeBackWithoutModules(const QString &folder)
     Private::takeBackAll(folder, " WHERE before IS NULL");
 }
 
+void QzTable::TakeBackCorrections()
+{
+    if (mayWrite(database(), placement()))
+        m_q->takeBackOthers();
+}
+
 /// Who writes just now doesn't keep the user waiting.
 void QzTable::Private::takeBackOthers() const
 {
@@ -369,12 +384,6 @@ void QzTable::Private::takeBackOthers() const
                 throw;
         }
     });
-}
-
-void QzTable::TakeBackCorrections()
-{
-    if (mayWrite(database(), placement()))
-        m_q->takeBackOthers();
 }
 
 /// The current one, before it is changed or deleted. Whoever only looks mustn't cost somebody his typing whose line may
@@ -390,7 +399,7 @@ void QzTable::Private::takeBackCurrent()
     if (noted.isEmpty())
         return;
     if (!noted.contains(id) || db.isRowHeld(folder, t.tableName(), id))
-        return takeBackOthers();
+        return takeBackOthers(); // whoever edits may write
     const bool isAwaited = isTyped(db, folder, t.tableName(), id);
     if (isAwaited
         && !confirmed("Tę pozycję poprawia ktoś, z kim nie ma teraz połączenia. Gdy ono wróci, będzie mógł dokończyć."

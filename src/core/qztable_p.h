@@ -87,8 +87,10 @@ struct QzTable::Private {
     /// The row that is noted. Shared with what runs after a commit: the table may be gone then.
     std::shared_ptr<int> noted = std::make_shared<int>(0);
     int began = 0; ///< the turn of the edit
+    bool ownDetailsGoBack = false; ///< see `GiveBackDetails`
     void note(const QVariant &before, int turn) const;
     void noteTyped() const;
+    void noteInOwner() const; ///< before a detail changes
     void forgetTyped();
     void cancelDetails();
     void takeBackCurrent();

@@ -137,6 +137,7 @@ void QzTable::insidePostBeforeWrite()
             numbering.asked = typed;
         numbering.set(*this);
     }
+    m_q->noteInOwner();
     inside.beforeWrite();
     m_q->keepOthersMarks();
     m_q->shiftOwnOrder();
@@ -249,6 +250,7 @@ void QzTable::doBeforeDelete()
 
 void QzTable::insideDelete()
 {
+    m_q->noteInOwner();
     if (!m_silent && m_q->timesUsed() > 0) // since the question somebody began to use it
         throw Error("Tej pozycji nie można usunąć, gdyż jest ona używana.");
     if (!m_silent) {

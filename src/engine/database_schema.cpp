@@ -166,7 +166,8 @@ QStringList gatherNotes(const QString &schema)
           "INSERT INTO %1.lidvar_halftyped(master,id,before) SELECT 'KSIEGA',entry,before FROM %1.lidvar_corrected"
           " WHERE true ON CONFLICT DO NOTHING",
           "INSERT INTO %1.lidvar_halftyped(master,id,before)"
-          " SELECT DISTINCT master,id,CASE WHEN field IS NULL THEN coalesce(before,'') END FROM %1.lidvar_typed"
+          " SELECT DISTINCT master,id,CASE WHEN field IS NULL THEN" // '?' can't be read: nothing tells what it paid
+          " CASE WHEN item IS NULL THEN '?' ELSE coalesce(before,'') END END FROM %1.lidvar_typed"
           " LEFT JOIN %1.lidvar_paid ON master='KP' AND item=id WHERE true ON CONFLICT DO NOTHING",
           "DROP TABLE %1.lidvar_typed", "DROP TABLE %1.lidvar_corrected", "DROP TABLE %1.lidvar_paid"})
         commands.append(QString::fromUtf8(sql).arg(schema));

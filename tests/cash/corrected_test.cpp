@@ -306,6 +306,27 @@ TEST_F(CorrectedItem, StaysWhenWhatItPaidCantBeRead)
     cash.tblKP.post();
 }
 
+/// It noted no more than that somebody corrected it.
+TEST_F(CorrectedItem, OfAnEarlierVersionThatKeptNothingStays)
+{
+    if (areTestsOnServer())
+        GTEST_SKIP() << "the server's tables are changed otherwise";
+    const std::string before = all();
+    for (const char *sql : {"CREATE TABLE firm.lidvar_typed(master TEXT, id INTEGER, detail TEXT, field TEXT)",
+                            R"(INSERT INTO firm.lidvar_typed SELECT 'KP',"@I",'PLATNOSC',NULL FROM firm."KP")",
+                            "DROP TABLE firm.lidvar_halftyped", "UPDATE firm.lidvar_version SET checksum=1"})
+        database().exec(sql);
+    DataModules::closeAllTables();
+    const QString folder = database().root(), firm = database().firmFolder();
+    closeDatabase();
+    openDatabase(folder);
+    openFirm(firm);
+    dataModule<TdtmKasa>();
+    DataModules::firmChanged();
+    EXPECT_EQ(all(), before);
+    EXPECT_THAT(user.take().toStdString(), HasSubstr("Sprawdź tę pozycję i popraw."));
+}
+
 using CashItemCutOff = CutOff;
 
 /// He may come back to it: a colleague takes it over only when she says so, and then he can't store it any more.

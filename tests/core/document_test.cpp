@@ -2,6 +2,7 @@
 
 #include "core/datamodule.h"
 #include "core/leftundone.h"
+#include "engine/beforecommit.h"
 #include "support/open_database.h"
 #include "support/process.h"
 #include "support/scripted_messages.h"
@@ -443,4 +444,19 @@ TEST(HeldRows, GivenUpWhileSomebodyWritesAreReleasedAfterwards)
     EXPECT_EQ(count("lidvar_halftyped"), 0);
     EXPECT_EQ(user.take(), "") << "he knows";
     closeDatabase();
+}
+
+TEST(HeldRows, NobodyIsToldOfWhatDidNotGoBack)
+{
+    const OpenDatabase db;
+    ScriptedMessages user;
+    database().exec(R"(INSERT INTO firm."KP"("@I") VALUES(5))");
+    database().exec("INSERT INTO firm.lidvar_halftyped(master,id,before) VALUES('KP',5,'x')");
+    dataModule<CashItems>().tblItems.GiveBackCorrections(
+        {.title = "pozycji %1.", .giveBack = [](QzTable::Correction &) {
+             beforeCommit(database(), [] { throw Error(ErrorKind::DiskFull, "brak miejsca"); });
+         }});
+    EXPECT_THROW(QzTable::TakeBackHalfTyped(), Error);
+    EXPECT_EQ(count("lidvar_halftyped"), 1);
+    EXPECT_EQ(user.take(), "");
 }

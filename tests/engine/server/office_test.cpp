@@ -898,3 +898,32 @@ TEST_F(OfficeServer, OnlyTheRightPasswordOpensTheLine)
     EXPECT_FALSE(canEnter("ADMIN", ""));
     EXPECT_FALSE(canEnter("ANNA", "")); // she has none yet
 }
+
+/// What the version before had made: its tables of half-typed work, and functions that ask for them.
+TEST_F(OfficeServer, AfterAnUpdateEverybodyWritesAsBefore)
+{
+    const QString owns = onServer("SELECT pg_get_functiondef('lidvar.owns_file'::regproc)").toString();
+    as("ADMIN");
+    connection().execute(QString(owns).replace("lidvar_halftyped", "lidvar_typed"));
+    for (const QString schema : {"bin", "firm_1"})
+        for (const char *sql : {"DROP TABLE %1.lidvar_halftyped",
+                                "CREATE TABLE %1.lidvar_typed(master text,id int,detail text,field text)",
+                                "CREATE TABLE %1.lidvar_corrected(entry int PRIMARY KEY,before bytea)",
+                                "CREATE TABLE %1.lidvar_paid(item int PRIMARY KEY,before bytea)",
+                                "INSERT INTO %1.lidvar_typed VALUES('KP',5,'PLATNOSC',NULL),"
+                                "('KSIEGA',9,'KSIEGPOZ','@IKsiega'),('KSIEGA',9,'KSIEGVAT','@IKsiega')",
+                                "INSERT INTO %1.lidvar_corrected VALUES(7,'x')"})
+            connection().execute(QString(sql).arg(schema));
+    onServer("UPDATE lidvar.folders SET version=version-1 WHERE name<>'lidvar'");
+    onServer("UPDATE lidvar.folders SET version=15 WHERE name='lidvar'");
+    as("ADMIN");
+    {
+        const Database updated(root);
+    }
+    EXPECT_EQ(onServer("SELECT count(*) FROM firm_1.lidvar_halftyped").toInt(), 3);
+    as("ANNA");
+    EXPECT_EQ(connection().value("SELECT lidvar.owns_file('dane.1.ini')"), true);
+    Database anna(root);
+    anna.setFirmFolder(root + "/DANE.1");
+    EXPECT_NO_THROW(anna.exec("INSERT INTO firm.lidvar_halftyped(master,id) VALUES('KSIEGA',1)"));
+}
