@@ -338,7 +338,7 @@ void QzTable::Private::takeBackAll(const QString &folder, const QString &conditi
 {
     Database &db = ::database();
     Told told;
-    const auto tell = qScopeGuard([&] { told.show(); }); // also when the next one has to wait
+    const auto tell = qScopeGuard([&] { showErrors([&] { told.show(); }); }); // also when the next one has to wait
     for (const auto &[master, id] : rowsOf<QString, int>(
              db, "SELECT master,id FROM " + notesIn(db, folder) + condition + " ORDER BY coalesce(turn,0) DESC,master",
              values)) {
@@ -395,7 +395,8 @@ void QzTable::Private::takeBackCurrent()
     Database &db = t.database();
     const QString folder = t.databaseName();
     const int id = t["@I"].asInteger();
-    const auto noted = listOf<int>(db, "SELECT id FROM " + notesIn(db, folder) + " WHERE master=?1", {t.tableName()});
+    const auto noted = listOf<int>(
+        db, "SELECT id FROM " + notesIn(db, folder) + " WHERE master=?1 AND before IS NOT NULL", {t.tableName()});
     if (noted.isEmpty())
         return;
     if (!noted.contains(id) || db.isRowHeld(folder, t.tableName(), id))
