@@ -113,9 +113,13 @@ const Column columns[]{
      [](Payment &p, const QVariant &v) { p.booking.differences = v.toInt(); }},
 };
 
-/// What differs from `before`; the zeros of an empty payment are null in the file.
-ColumnValues changedColumns(const Payment &before, const Payment &now, int compensationForm)
+/// What differs from `before`; the zeros of an empty payment are null in the file. The import of a stored row stays.
+ColumnValues changedColumns(const Payment &before, Payment now, int compensationForm)
 {
+    if (before.id != 0) {
+        now.imported = before.imported;
+        now.importedPartner = before.importedPartner;
+    }
     ColumnValues changes;
     for (const Column &column : columns)
         if (const QVariant value = column.read(now); value != column.read(before))

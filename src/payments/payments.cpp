@@ -302,7 +302,7 @@ Payments MergeOpenInstalments(Payments payments, QDate due, int form, int curren
 static Payments joinPaidLike(Payments payments, qint64 id)
 {
     const auto way = [](Payment payment) { // and time
-        payment.id = 0;
+        payment.id = payment.imported = payment.importedPartner = 0;
         payment.toPay = payment.paid.amount = {};
         payment.exchangeDifference = 0;
         payment.typed = 0;

@@ -137,6 +137,20 @@ TEST_F(GivenUpEntries, GivingUpAnEntryGivesUpThePositionBeingTyped)
     }
 }
 
+/// By them the next import finds what it pays.
+TEST_F(GivenUpEntries, AnInstalmentThatComesBackKeepsTheKeysOfItsImport)
+{
+    add(Sale, {2014, 3, 5}, 100);
+    storeUncounted(R"(UPDATE firm."PLATNOSC" SET "@ImportI"=7,"@ImportIKomp"=8)");
+    const auto keys = [] { return stored(R"(SELECT "@ImportI","@ImportIKomp" FROM firm."PLATNOSC")"); };
+    entries.edit();
+    positions.BeforeDeleteConfirmation = false;
+    positions.remove();
+    EXPECT_EQ(keys(), "");
+    entries.cancel();
+    EXPECT_EQ(keys(), "7 8");
+}
+
 TEST_F(GivenUpEntries, AnEditBeginsWithThePositionsThatAColleagueLeft)
 {
     const int entry = add(Sale, {2014, 3, 5}, 100);

@@ -209,6 +209,8 @@ TEST(Payment, WhatWasPaidBeforeACashItemTookItIsPaidAgain)
     whole.before = {};
     EXPECT_EQ(takeBackPayment(rows, 1), Payments{whole});
     Payments others = rows;
+    others[0].imported = 7;
+    EXPECT_EQ(takeBackPayment(others, 1).size(), 1) << "only one of them came from an import";
     others[1].paid.date = today.addDays(1);
     EXPECT_EQ(shown(takeBackPayment(others, 1)), "1: 60.00 paid, new: 40.00 paid") << "on other days";
 }
