@@ -35,7 +35,6 @@ void takeTablesFrom(Database &database, const QString &folder, const QString &fi
     own.stored->takeFrom(file);
     own.opening = Database::Private::nextOpening(); // its counts of commits begin anew
     own.keyBlocks.clear(); // the next transaction would take keys that came with the tables
-    own.keysAhead.clear();
     database.d().createOrUpgrade(schema, folder);
 }
 

@@ -74,13 +74,3 @@ void leaveWord(Database &database, const QString &word)
 {
     database.d().store->leaveWord(word);
 }
-
-qint64 arrangementOf(Database &database, const QString &folder, const QString &table)
-{
-    return database.d().changeOf(database.schema(folder), Database::Private::arrangementOf(tableNameOf(table)));
-}
-
-void noteArrangement(Database &database, const QString &folder, const QString &table)
-{
-    database.d().noteWrite({database.schema(folder), tableNameOf(table), true});
-}

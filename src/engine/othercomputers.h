@@ -53,10 +53,3 @@ void awaitNoLonger(Database &database); ///< they were abandoned
 /// Kept on a server with the transaction that is stored next, until the one after it: what others have to do when this
 /// program doesn't get that far.
 void leaveWord(Database &database, const QString &word);
-
-/// As `Database::changeOf`, but only for changes after which rows that were there may be gone or stand elsewhere:
-/// deletes, values of columns that the table's indexes hold, and whatever `exec` adds. A new row that a cursor posts is
-/// none.
-qint64 arrangementOf(Database &database, const QString &folder, const QString &table);
-/// Counts as such a change, in the transaction that runs.
-void noteArrangement(Database &database, const QString &folder, const QString &table);

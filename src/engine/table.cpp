@@ -159,10 +159,8 @@ void Table::openRows()
                                              : QStringLiteral("rowid");
         t.key = quotedName(t.keyName);
         const ReadTogether together(t.db);
-        if (!t.inMemory()) {
+        if (!t.inMemory())
             t.addedIndexes = t.readAddedIndexes();
-            t.extent = t.readExtent(0);
-        }
         createFields();
         t.cache.open(t.db, t.table, t.key, t.columns);
         t.seen = t.change();
@@ -211,10 +209,7 @@ bool Table::refreshRows()
     if (now == t.seen)
         return false;
     const ReadTogether together(t.db);
-    if (!t.takeAddedRows()) {
-        t.rows.assign(t.readKeys());
-        t.extent = t.readExtent(0);
-    }
+    t.rows.assign(t.readKeys());
     t.cache.clear();
     t.seen = now;
     return true;

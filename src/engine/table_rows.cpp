@@ -135,24 +135,6 @@ std::vector<int> Table::Private::readKeys() const
     return sortedKeys(keysOf(db, matching, where.values), orderSql());
 }
 
-/// A row has its key while it is typed, so others' new rows can come between those that are known. One that comes
-/// before so many others counts as a change of the arrangement.
-static constexpr size_t lastKeysKept = 100;
-
-/// With all keys from that one on, or the last ones.
-Table::Private::Extent Table::Private::readExtent(int fromKey) const
-{
-    if (master || showsNothing()) // its few rows are read anew as quickly
-        return {};
-    Extent now{db.d().changeOf(schema, Database::Private::arrangementOf(name)), {}};
-    const QString select = QStringLiteral("SELECT %1 FROM %2 ").arg(key, table);
-    now.lastKeys = fromKey > 0
-        ? keysOf(db, select + QStringLiteral("WHERE %1>=? ORDER BY %1").arg(key), {fromKey})
-        : keysOf(db, select + QStringLiteral("ORDER BY %1 DESC LIMIT ?").arg(key), {int(lastKeysKept)});
-    std::ranges::sort(now.lastKeys);
-    return now;
-}
-
 qint64 Table::Private::change() const
 {
     if (inMemory())
@@ -160,18 +142,6 @@ qint64 Table::Private::change() const
     const QString uses = QStringLiteral("@UC");
     return db.d().changeOf(schema, name)
         + (cache.reads(uses) ? db.d().changeOf(schema, Database::Private::usesOf(name)) : 0);
-}
-
-bool Table::Private::isAmongLast(int newKey) const
-{
-    if (keyedAt >= 0 && keyedAt == db.d().changeOf(schema, name)) // nobody has added any since
-        return true;
-    if (db.d().isKnownAsLate(schema, name, newKey))
-        return true;
-    return db
-        .value(QStringLiteral("SELECT 1 FROM %1 WHERE %2>?1 LIMIT 1 OFFSET ?2").arg(table, key),
-               {newKey, int(lastKeysKept) - 1})
-        .isNull();
 }
 
 QStringList Table::Private::columnsOf(const Condition &condition) const
@@ -188,41 +158,6 @@ QStringList Table::Private::columnsOf(const Condition &condition) const
         if (!known.contains(found.next().captured(0), Qt::CaseInsensitive))
             columns.append(QString());
     return columns;
-}
-
-/// Whether only columns that an index holds decide which rows are shown, and their order: others change unnoticed.
-bool Table::Private::dependsOnIndexedColumns() const
-{
-    return definition && std::ranges::all_of(order().fields + columnsOf(condition()), [this](const QString &column) {
-               return column == keyName || std::ranges::any_of(definition->indexes, [&](const IndexDef &index) {
-                          return index.fields.contains(column);
-                      });
-           });
-}
-
-/// Others mostly add rows. Where that is all that happened, only these are read, not the whole table.
-bool Table::Private::takeAddedRows()
-{
-    constexpr size_t atMost = 500;
-    if (db.d().changeOf(schema, Database::Private::arrangementOf(name)) != extent.arrangement
-        || !dependsOnIndexedColumns())
-        return false;
-    const bool allKnown = extent.lastKeys.size() < lastKeysKept;
-    Extent now = readExtent(allKnown ? 1 : extent.lastKeys.front());
-    std::vector<int> keys;
-    std::ranges::set_difference(now.lastKeys, extent.lastKeys, std::back_inserter(keys));
-    if (keys.size() > atMost)
-        return false;
-    std::erase_if(keys, [this](int one) { return rows.placeOf(one) >= 0; });
-    if (db.d().store->isServer() && !keys.empty())
-        takeInFromServer(keys, condition());
-    else
-        for (const int one : keys)
-            takeIn(one);
-    if (now.lastKeys.size() > 2 * lastKeysKept)
-        now.lastKeys.erase(now.lastKeys.begin(), now.lastKeys.end() - int(lastKeysKept));
-    extent = std::move(now);
-    return true;
 }
 
 std::vector<int> Table::Private::sortedKeys(const std::vector<int> &matching, const QString &order) const

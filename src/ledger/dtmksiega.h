@@ -92,7 +92,6 @@ private:
     void bindPosition();
     void refuseWrong() const;
     void refuseUsed() const;
-    void askAheadForStoring() const;
     void bindViews();
     QObject m_dates; ///< follows the session's
 };

@@ -90,7 +90,6 @@ void ServerReplacement::putInPlace(const std::function<void()> &inside)
         static_cast<ServerFolder &>(*installation.stored).forgetCommits();
         installation.opening = Database::Private::nextOpening();
         installation.keyBlocks.clear(); // taken before
-        installation.keysAhead.clear();
     };
     try {
         Transaction decision(m_database, m_database.installationFolder());

@@ -87,7 +87,6 @@ bool ServerStore::isAt(const QString &root)
 
 void ServerStore::introduce()
 {
-    m_connection.fresh.forget(); // others may have removed what we had written for a new row
     m_line.execute(QStringLiteral("LISTEN lidvar"));
     setUserName(m_userName);
     setDurable(m_durable);
@@ -177,13 +176,6 @@ const QString &ServerStore::textOf(const PreparedStatement &statement)
 void ServerStore::runLater(const PreparedStatement &statement, const QVariantList &values)
 {
     m_line.later(textOf(statement), values);
-}
-
-void ServerStore::runAhead(const PreparedStatement &statement, const QVariantList &values, Heard heard)
-{
-    m_line.ahead(textOf(statement), values, [this, heard = std::move(heard)](StoreAnswer answer) {
-        heard(std::move(answer), m_line.isInTransaction());
-    });
 }
 
 StoreAnswer ServerStore::run(const PreparedStatement &statement, const QVariantList &values)

@@ -27,7 +27,6 @@ public:
     bool isServer() const override { return true; }
     StoreAnswer run(const PreparedStatement &statement, const QVariantList &values) override;
     void runLater(const PreparedStatement &statement, const QVariantList &values) override;
-    void runAhead(const PreparedStatement &statement, const QVariantList &values, Heard heard) override;
     [[noreturn]] void fail(int code, const QString &sql) override;
     void readTogether(bool on) override;
     bool isReadingTogether() const { return m_reading; }

@@ -17,7 +17,6 @@ void renewServerTable(Database &database, const QString &folder, const QString &
     line.execute(QStringLiteral("REINDEX TABLE %1.%2").arg(schema, quotedName(table)));
     Database::Private::Attached &attached = database.d().bySchema(database.schema(folder));
     attached.keyBlocks.remove(table);
-    attached.keysAhead.remove(table);
 }
 
 void packServerFolder(Database &database, const QString &folder)
