@@ -210,8 +210,3 @@ void SpinEdit::keyPressEvent(QKeyEvent *event)
     else
         QSpinBox::keyPressEvent(event);
 }
-
-void SpinEdit::wheelEvent(QWheelEvent *event)
-{
-    event->ignore();
-}

@@ -48,7 +48,6 @@ protected:
     void showField(const Field *field) override;
     void storeField(Field &field) override;
     void keyPressEvent(QKeyEvent *event) override;
-    void wheelEvent(QWheelEvent *event) override;
 
 private:
     bool m_showing = false;

@@ -179,11 +179,6 @@ void ChoiceBox::keyPressEvent(QKeyEvent *event)
         m_list->setCurrentIndex(model()->index(currentIndex(), 0));
 }
 
-void ChoiceBox::wheelEvent(QWheelEvent *event)
-{
-    event->ignore();
-}
-
 // --- The list
 
 void ChoiceBox::showPopup()

@@ -358,8 +358,3 @@ void QzDBComboBox::keyPressEvent(QKeyEvent *event)
     if (found < 0)
         guarded([this] { typed(); }); // so that it is asked for the choice when it is left
 }
-
-void QzDBComboBox::wheelEvent(QWheelEvent *event)
-{
-    event->ignore();
-}

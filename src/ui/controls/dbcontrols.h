@@ -92,7 +92,6 @@ protected:
     void showField(const Field *field) override;
     void storeField(Field &field) override;
     void keyPressEvent(QKeyEvent *event) override;
-    void wheelEvent(QWheelEvent *event) override; ///< scrolls the page, not the value
 };
 
 /// A value on an entry page that is only looked at: it can be copied, but takes neither Tab nor typing.

@@ -276,8 +276,3 @@ void QzDBLookupComboBox::paintEvent(QPaintEvent *)
     painter.drawComplexControl(QStyle::CC_ComboBox, option);
     painter.drawControl(QStyle::CE_ComboBoxLabel, option);
 }
-
-void QzDBLookupComboBox::wheelEvent(QWheelEvent *event)
-{
-    event->ignore();
-}

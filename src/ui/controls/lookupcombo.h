@@ -48,7 +48,6 @@ protected:
     void initStyleOption(QStyleOptionComboBox *option) const override;
     void paintEvent(QPaintEvent *event) override;
     void keyPressEvent(QKeyEvent *event) override;
-    void wheelEvent(QWheelEvent *event) override;
 
 private:
     Dataset *list() const; ///< the open table that is looked into; null when there is none
