@@ -7,7 +7,6 @@
 #include "app/splash.h"
 #include "app/workplace.h"
 #include "base/files.h"
-#include "base/memory.h"
 #include "core/exceptions.h"
 #include "core/messages.h"
 #include "core/session.h"
@@ -40,7 +39,6 @@ static int run(Application &application, const CommandLine &line)
 
 int main(int argc, char **argv)
 {
-    useLargePages();
     if (qEnvironmentVariableIsEmpty("TZ")) // else the system looks at its file for every single date with a time
         qputenv("TZ", ":/etc/localtime");
     Application application(argc, argv);

@@ -1,4 +1,3 @@
-#include "base/memory.h"
 #include "cash/bookable.h"
 #include "cash/dtmkasa.h"
 #include "cash/statements/paymentwriter.h"
@@ -30,7 +29,6 @@ void showWritten()
 struct WrittenBooks : OldBooks {
     WrittenBooks()
     {
-        useLargePages(); // as the program does
         storeUncounted(R"(UPDATE firm."DOCTYPE" SET "@IWaluta"=1,"UkladKP"='KP #',"PierwszyKP"=1,"WrokuKP"=?1,
                                                     "UkladKW"='KW #',"PierwszyKW"=1,"WrokuKW"=?1)",
                        {lastYear});

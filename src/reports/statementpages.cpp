@@ -2,7 +2,6 @@
 
 #include "base/errors.h"
 #include "base/mapped.h"
-#include "base/memory.h"
 #include "base/text.h"
 #include "core/datamodule.h"
 #include "core/opendatabase.h"
@@ -213,12 +212,8 @@ void StatementWriter::write(const std::shared_ptr<const StatementWriter> &writer
 /// Who closes a large statement needn't wait until all of them are freed.
 std::shared_ptr<const Lines> keptLines(Lines lines)
 {
-    return {new Lines(std::move(lines)), [](const Lines *done) {
-                QThreadPool::globalInstance()->start([done] {
-                    delete done;
-                    giveMemoryBack();
-                });
-            }};
+    return {new Lines(std::move(lines)),
+            [](const Lines *done) { QThreadPool::globalInstance()->start([done] { delete done; }); }};
 }
 
 /// The row that the fields read.

@@ -1,5 +1,4 @@
 #include "print/windows/browsef.h"
-#include "base/memory.h"
 #include "core/program.h"
 #include "core/session.h"
 #include "core/settings.h"
@@ -383,7 +382,6 @@ void TBrowseF::closeEvent(QCloseEvent *event)
     if (m_printout)
         SavePrintSettings(m_printout->kind, m_printout->settings);
     release();
-    giveMemoryBack(); // a ledger took some hundred megabytes
     QMainWindow::closeEvent(event);
 }
 
