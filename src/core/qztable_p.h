@@ -83,7 +83,7 @@ struct QzTable::Private {
 
     // --- What is half typed (halftyped.cpp)
     class Told;
-    Corrections corrections;
+    EditedRows editedRows;
     /// The row that is noted. Shared with what runs after a commit: the table may be gone then.
     std::shared_ptr<int> noted = std::make_shared<int>(0);
     int began = 0; ///< the turn of the edit

@@ -187,7 +187,7 @@ void EntryRates::recalcAtRate(const ExchangeRate &before)
     const ExchangeRate now = m_entry.exchange();
     Transaction together(database(), database().firmFolder());
     if (now != before) {
-        tblKsiega.NoteCorrection();
+        tblKsiega.NoteEdit();
         for (StoredPosition &stored : positions)
             stored.position = changeExchange(stored.position, now);
         UpdatePositionAmounts(positions);

@@ -77,7 +77,7 @@ TypedPositions::TypedPositions(CurrentEntry &entry, EntryDetails &details, Entry
 void TypedPositions::beginEdit()
 {
     m_lastColumn = {};
-    if (!m_entry.isCorrected())
+    if (!m_entry.isEdited())
         return;
     m_lastColumn = database().value(R"(SELECT "Kolumna" FROM firm."KSIEGPOZ"
                                        WHERE "@IKsiega"=?1 AND coalesce("@IVatOf",0)=0
