@@ -2,6 +2,9 @@
 
 #include "core/qztable.h"
 
+// How documents get their numbers: `TNr`, by a pattern that their users define. The place of an entry in the ledger
+// ("Lp") is another thing: `EntryNumbers`.
+
 /// Names of the fields of a document definition. Cash receipts and payments have theirs with "KP" and "KW".
 struct DefinitionFields {
     QString first = "Pierwszy"; ///< first number of the year and month below

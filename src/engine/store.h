@@ -31,7 +31,8 @@ struct TablesVersion {
 };
 
 /// Locks between all who use the database: who is at work in a table, who has it alone, whose row is being typed. They
-/// vanish with their holder, however he ends. Two objects conflict also within one program.
+/// vanish with their holder, however he ends. Two objects conflict also within one program. With files `LockFile` keeps
+/// them (engine/files/locks.h), on a server `ServerLocks` (engine/server/serverlocks.h).
 class Locks {
 public:
     enum Mode { Shared, Exclusive };

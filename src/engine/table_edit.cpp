@@ -106,6 +106,7 @@ QList<std::pair<QString, QString>> Table::document() const
     return all;
 }
 
+/// While a stored row is edited nobody else can edit it: `Dataset::edit` takes this lock, and `endEdit` lets it go.
 void Table::lockRow(int row)
 {
     Private &t = *m_t;

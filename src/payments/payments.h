@@ -131,5 +131,7 @@ Payments removeInstalment(Payments payments, qint64 id);
 /// Joins the open instalments of that due date, form and currency into the first of them.
 Payments MergeOpenInstalments(Payments payments, QDate due, int form, int currency);
 
-/// The zł that a payment brought more than its instalment asked for, because the rate had changed. "RoznicaKurs".
+/// The exchange difference of a payment, "RoznicaKurs": the zł that it brought more than its instalment asked for,
+/// because the rate had changed. It is reckoned here alone, and kept with the payment; a document shows their sum, and
+/// the books get it by an internal document of the period (`MakeExchangeDifferences`).
 Currency exchangeDifferenceOf(const Payment &payment);

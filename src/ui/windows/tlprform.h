@@ -59,7 +59,7 @@ public:
     /// Shows the window to add one row, which begins with this value; answers its "@I", 0 when the user gave it up.
     int ChooseNew(const QString &field, const QString &text);
     void OkBtnClick(); ///< posts the row
-    void AnulujBtnClick();
+    void AnulujBtnClick(); ///< gives the row up, as Esc does. What goes back then: core/halftyped.cpp
 
 protected:
     void FormShow() override;
