@@ -84,6 +84,7 @@ void TfrmKsiegaNV::makeEntry()
     m_positions = new PositionsPage(m_ledger, Source);
     m_payments = new PaymentsPage(Source);
     m_positions->done = m_payments->done = [this] { goOn(); };
+    m_payments->storeEntry = [this] { storeHere(); };
     m_tabs = tabsOf({{m_positions, "&Pozycje"}, {m_payments, "Pła&tności"}, {makeOtherPage(), "&Inne"}});
     auto *rows = new QVBoxLayout;
     rows->addWidget(m_header);
@@ -314,11 +315,24 @@ void TfrmKsiegaNV::tableMessage(QzTable &table, TableMessage message)
         FollowRow();
 }
 
+/// The user stays at the payments of what he types, and can go on there.
+void TfrmKsiegaNV::storeHere()
+{
+    if (!Table->isEditing())
+        return;
+    m_payments->grid->setFocus(); // also when he doesn't store it after all: the cell's editor goes
+    const QScopedValueRollback staying(m_staysHere, true);
+    PostWithFieldCheck(*Table);
+    SetActivePage(Pozycja);
+    m_tabs->setCurrentWidget(m_payments);
+    m_payments->grid->setFocus();
+}
+
 /// The next document of a series begins by itself, where the user wants it.
 void TfrmKsiegaNV::continueTyping()
 {
     m_last.store(*Table);
-    if (!m_wasNew || !ProgIniReadBool(u"Ksiega", u"AutoCont"))
+    if (!m_wasNew || m_staysHere || !ProgIniReadBool(u"Ksiega", u"AutoCont"))
         return;
     QMetaObject::invokeMethod( // when the table is done with the row
         this,

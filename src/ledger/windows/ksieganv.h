@@ -68,6 +68,7 @@ private:
     QWidget *makeOtherPage();
     void fillNewEntry();
     void checkEntryDate();
+    void storeHere();
     void continueTyping();
     void editNotes();
 
@@ -79,6 +80,7 @@ private:
     EntryKind m_nextKind = EntryKind::None; ///< of the row that is about to be inserted; None leaves it as it is
     bool m_likeLast = false; ///< it begins with what the last entry left
     bool m_wasNew = false; ///< the row being posted
+    bool m_staysHere = false; ///< stored by the way, see `storeHere`
     bool m_correctsDate = false; ///< one outside the period
     std::tuple<int, int, QList<ColumnValues>> m_copied; ///< firm, entry, and its positions, which a paste takes along
 

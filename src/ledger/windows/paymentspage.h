@@ -26,6 +26,7 @@ public:
     void arrange(const EntryLook &look);
     bool enterPressed();
     std::function<void()> done; ///< behind the last instalment: the keyboard goes on
+    std::function<void()> storeEntry; ///< before a payment is linked or let go, see `ChooseForDocument`
     void showLatenessOf(bool instalment); ///< of the current one, or of the whole entry
 
 private:

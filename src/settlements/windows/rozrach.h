@@ -46,5 +46,6 @@ bool ShowForDocument(const SettlementChoice &choice);
 
 /// Lets the user choose what an instalment was paid with: payments without a document, or instalments of the other side
 /// to set it off against. Answers whether it was associated. Throws for one that is booked already, or of no
-/// contractor.
-bool ChooseForDocument(int payment);
+/// contractor. The link changes other stored rows, too, which can't go back with a document that is given up: before it,
+/// `storeDocument` ends the edit.
+bool ChooseForDocument(int payment, const std::function<void()> &storeDocument);

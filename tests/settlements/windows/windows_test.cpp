@@ -365,9 +365,9 @@ TEST_F(SettlementWindows, AnInstalmentIsSetOffFromItsEntry)
         inDialog<PanelDialog>([](PanelDialog &) { press(Qt::Key_Return); });
         press(Qt::Key_Return);
     });
-    EXPECT_TRUE(ChooseForDocument(instalment));
+    EXPECT_TRUE(ChooseForDocument(instalment, [] {}));
     EXPECT_EQ(paid(), "1 615 615\n1 615 0\n2 369 0\n3 615 615");
-    EXPECT_THROW(ChooseForDocument(instalment), Error); // it is set off now
+    EXPECT_THROW(ChooseForDocument(instalment, [] {}), Error); // it is set off now
 }
 
 TEST_F(SettlementWindows, DebtCollectionWritesToAllHighlighted)
