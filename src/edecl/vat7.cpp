@@ -6,6 +6,7 @@
 #include "core/session.h"
 #include "edecl/namespaces.h"
 #include "edecl/vat7positions.h"
+#include "vat/vat7.h"
 
 namespace {
 
@@ -182,7 +183,10 @@ PositionStyle styleOf(const Vat7Variant &variant)
 Row valuesOf(const Declaration &declaration)
 {
     Row row = declaration.row;
-    const bool unpaid = !declaration.unpaidSales.empty();
+    const bool unpaid = !declaration.unpaidSales.empty(), credited = row["NADZP-Kwota"].asCurrency().sign() > 0;
+    row.set("S_razem", Vat7SalesTotal(row));
+    row.set("nadzp", credited);
+    row.set("nadzp2", credited);
     row.set("vatzd", unpaid);
     row.set("vatzdCount", unpaid ? QVariant(1) : QVariant());
     return row;
