@@ -88,8 +88,8 @@ struct PlanMonth {
 /// what later operations leave of the value. Amounts are rounded to 0.01, halves away from zero, and the last write-off
 /// takes along what rounding has left: at most 0.005 a month.
 ///
-/// Operations hold from the month after theirs. Without an acceptance there is no plan. What would take longer than a
-/// hundred years isn't planned to its end.
+/// Operations hold from the month after theirs, one-off write-offs in the month of the acceptance. Without an
+/// acceptance there is no plan. What would take longer than a hundred years isn't planned to its end.
 QList<PlanMonth> depreciationPlan(const DepreciationTerms &terms, const QList<AssetOperation> &operations,
                                   const QList<PlanMonth> &decided = {}, std::optional<TRokMiesiac> until = {});
 

@@ -2,7 +2,7 @@
 
 #include "cash/currentcash.h"
 
-/// Tells when more goes out of a cash desk or an account than there is.
+/// Tells when more goes out of a cash desk or an account than there is. It goes out all the same.
 class EmptyDesks {
 public:
     explicit EmptyDesks(const CurrentCash &cash) : m_cash(cash), tblKP(cash.tblKP) { }

@@ -93,7 +93,8 @@ public:
     void SignDocument(SignatureCard &card);
     /// Sends it. When no answer comes, it may be there or not: it stays as it is, and the same document is sent again.
     void SendSignedDocument();
-    /// Asks for the receipt. Answers whether it is there; else `gateAnswer` tells why not.
+    /// Asks for the receipt; its window does so again and again. Answers whether it is there; else `gateAnswer` tells
+    /// why not.
     bool RequestUpo();
     /// The document is gone, so that another can be written. One that the tax office has stays.
     void Discard();

@@ -18,7 +18,8 @@ struct ChosenArchive {
 
     /// Throws what the user is to be told of a file that is none. `askFolder`: where its next volume is.
     static ChosenArchive read(const QString &file, const std::function<QString(const QString &name)> &askFolder);
-    /// Whether these parts of it can be restored. Throws what they lack; asks about old packs of different days.
+    /// Whether these parts of it can be restored: only old packs can lack some. Throws what that is; asks about packs
+    /// of different days.
     void check(const QList<ArchiveInfo::Part> &parts) const;
 };
 

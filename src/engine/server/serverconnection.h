@@ -50,8 +50,8 @@ const ServerLogon &serverLogon();
 class ServerOpening;
 
 /// The line to a PostgreSQL server. Where it breaks outside of a transaction, it is opened anew by the next question;
-/// inside of one, that transaction is lost. Errors are thrown by kind, in words for the user. Who wants to know how
-/// long it makes the program wait sets a `ServerWaitView`.
+/// inside of one, that transaction is lost, unless it was just being stored (`ServerFolder::wasCommitted`). Errors are
+/// thrown by kind, in words for the user. Who wants to know how long it makes the program wait sets a `ServerWaitView`.
 class ServerConnection {
 public:
     /// Throws when the server can't be reached, or doesn't know the user.
