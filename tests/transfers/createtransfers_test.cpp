@@ -83,7 +83,7 @@ TEST_F(CreateTransfers, PayATaxOnceAndNotTwice)
     user.answer(Answer::No);
     EXPECT_THROW(CreateTaxTransfer(tax("23.4.2012", "1"), TaxOfPayer::Vat, 1), AbortError);
     EXPECT_EQ(user.take(),
-              "? Przelew o symbolu VAT7D za okres 2012K01 został już sporządzony w dniu 20-04-2012 na kwotę "
+              "? Przelew o symbolu VAT7D za okres 2012D01 został już sporządzony w dniu 20-04-2012 na kwotę "
               "100,50.\rUsunąć go i utworzyć nowy przelew?");
     EXPECT_THAT(stored(R"("Kwota")"), ElementsAre("100.5"));
 
@@ -131,6 +131,7 @@ TEST_F(CreateTransfers, AnOwnerPaysAMonthOnceWhenHisPeriodsChange)
         EXPECT_EQ(pay("M", "04"), "M 03,M 04");
         EXPECT_EQ(pay("K", "01", true), "M 04,K 01") << column;
         EXPECT_EQ(pay("M", "02", true), "M 04,M 02") << column;
+        EXPECT_TRUE(user.take().contains("za okres 2012K01 został już sporządzony")) << column;
     }
 }
 
