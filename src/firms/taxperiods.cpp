@@ -67,7 +67,7 @@ void TdtmOwners::bindTaxPeriods(QzTable &periods, const QStringList &switches)
     periods.on.afterInsert += [&periods, switches] { // counts as typed: a period needs no more to be stored
         periods["Od"] = nextPeriodStart(otherPeriods(periods, "@IOwner"));
         for (const QString &name : switches)
-            periods[name] = false;
+            periods[name] = DM().OwnerT[name].asBoolean(); // as before, until the user says otherwise
     };
     periods.on.beforePost += [&periods] {
         checkPeriod({periods["Od"].asDate(), periods["Do"].asDate()}, otherPeriods(periods, "@IOwner"),

@@ -228,6 +228,9 @@ TEST_F(Owners, TheLastPeriodTellsHowTheyAreTaxed)
     EXPECT_EQ(periods["Od"].asDate(), day("1.1.2027"));
     periods["Pit5L"].setText("liniowy");
     periods.post();
+    periods.append();
+    EXPECT_TRUE(periods["Pit5L"].asBoolean()) << "who pays quarterly from now on keeps his form of tax";
+    periods.cancel();
     EXPECT_THAT(add(periods, "1.1.2020", "1.1.2026").toStdString(), HasSubstr("pokrywa się"));
     EXPECT_THAT(add(periods, "1.1.2028", "").toStdString(), HasSubstr("Okres od 01-01-2027 nie ma jeszcze końca."));
     EXPECT_EQ(add(periods, "1.1.2020", "31.12.2025"), "");
