@@ -120,18 +120,38 @@ TEST_F(FirmCard, TheNextVatPeriodIsStoredAsItIsProposedWhereItWasAskedFor)
     EXPECT_EQ(database().value(R"(SELECT max("Od") FROM bin."VATTYPE")"), "2026-08-01");
 }
 
-/// The program has put the name into the heading of documents.
-TEST_F(FirmCard, TheAddressFollowsTheNameInALineOfItsOwn)
+/// The program has put the short name into the heading of documents.
+TEST_F(FirmCard, TheHeadingIsTypedOverTheShortNameOrGoesOnBehindIt)
 {
+    auto &heading = *window.findChild<QPlainTextEdit *>("NazwaPelna");
+    const auto click = [&] {
+        QTest::mouseClick(heading.viewport(), Qt::LeftButton, {}, {heading.width() / 2, 8});
+        QApplication::processEvents();
+    };
+    const auto pressTwice = [](Qt::Key key) { // past the group
+        press(key);
+        press(key);
+    };
+    const std::function<void()> ways[]{[&] { pressTwice(Qt::Key_Return); }, [&] { pressTwice(Qt::Key_Tab); }, click};
+    for (const auto &come : ways)
+        for (const QString typed : {"", "Abakus sp. j."}) {
+            press(Qt::Key_Insert);
+            type("Abakus");
+            come();
+            type(typed);
+            press(Qt::Key_Return);
+            type("ul. Polna 1");
+            press(Qt::Key_Return);
+            press(Qt::Key_Return);
+            EXPECT_EQ(firms["NazwaPelna"].asString(), (typed.isEmpty() ? "Abakus" : typed) + "\r\nul. Polna 1");
+            firms.cancel();
+        }
     press(Qt::Key_Insert);
     type("Abakus");
-    for (int times = 0; times < 3; ++times) // past the group, into the heading, and there to the next line
-        press(Qt::Key_Return);
-    type("ul. Polna 1");
-    press(Qt::Key_Return);
-    press(Qt::Key_Return);
-    EXPECT_EQ(firms["NazwaPelna"].asString(), "Abakus\r\nul. Polna 1");
-    firms.cancel();
+    click();
+    click(); // sets the cursor
+    type(" s.c.");
+    EXPECT_EQ(heading.toPlainText(), "Abakus s.c.");
 }
 
 TEST_F(FirmCard, ACorrectedNameReachesTheTransfersUnlessTheyHaveTheirOwn)
