@@ -292,7 +292,6 @@ void QzDBComboBox::showField(const Field *field)
 
 void QzDBComboBox::storeField(Field &field)
 {
-    showNote({});
     if (typedLetters.fitNothing(*this)) { // what was chosen before them is stored
         if (std::exchange(typedLetters.told, true))
             return;
