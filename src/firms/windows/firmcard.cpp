@@ -85,7 +85,8 @@ public:
         const Field *field = control && !control->isStoring() ? control->field() : nullptr;
         if ((std::exchange(m_entered, enters) || enters) && field
             && (IsSampleText(*field)
-                || (field->name() == "NazwaPelna" && field->value() == field->dataset()["Nazwa"].value())))
+                || (field->name() == "NazwaPelna" && field->dataset().isEditing()
+                    && field->value() == field->dataset()["Nazwa"].value())))
             QMetaObject::invokeMethod(&control->widget(), "selectAll", Qt::QueuedConnection);
         return false;
     }

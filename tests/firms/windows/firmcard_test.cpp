@@ -152,6 +152,14 @@ TEST_F(FirmCard, TheHeadingIsTypedOverTheShortNameOrGoesOnBehindIt)
     click(); // sets the cursor
     type(" s.c.");
     EXPECT_EQ(heading.toPlainText(), "Abakus s.c.");
+    firms.cancel();
+
+    database().exec(R"(UPDATE bin."FIRM" SET "NazwaPelna"="Nazwa")");
+    firms.refresh();
+    press(Qt::Key_Return);
+    for (int times = 0; times < 3; ++times)
+        press(Qt::Key_Return);
+    EXPECT_FALSE(heading.hasFocus() || firms.isEditing()) << "who only looks through the card passes by";
 }
 
 TEST_F(FirmCard, ACorrectedNameReachesTheTransfersUnlessTheyHaveTheirOwn)
