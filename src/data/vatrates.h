@@ -6,7 +6,7 @@
 // In 2011 the rates of 3, 7 and 22 % became 5, 8 and 23 %. Without a date the older ones hold.
 
 /// The day on whose rates a document is reckoned.
-inline QDate rateDay(EntryKind kind, QDate sold, QDate issued)
+inline QDate vatRateDay(EntryKind kind, QDate sold, QDate issued)
 {
     return isSale(kind) ? sold : issued;
 }

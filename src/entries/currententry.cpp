@@ -24,9 +24,9 @@ bool CurrentEntry::IsOpeningBalance() const
     return DM().IsFullAccounting() && Kind() == EntryKind::OpeningBalance;
 }
 
-QDate CurrentEntry::RateDay() const
+QDate CurrentEntry::VatRateDay() const
 {
-    return rateDay(Kind(), tblKsiega["Data otrzym./sprzed."].asDate(), tblKsiega["Data wystawienia"].asDate());
+    return vatRateDay(Kind(), tblKsiega["Data otrzym./sprzed."].asDate(), tblKsiega["Data wystawienia"].asDate());
 }
 
 std::optional<Books::Method> CurrentEntry::MethodOfCorrected() const

@@ -32,7 +32,7 @@ public:
     bool isFromFarmer() const; ///< a flat-rate one, whose VAT has a rate of its own
     bool IsVatLedger() const; ///< it is kept as that of a VAT payer
     bool HasPositions() const;
-    QDate RateDay() const; ///< on whose VAT rates it is reckoned
+    QDate VatRateDay() const; ///< on whose VAT rates it is reckoned
     std::optional<Books::Method> MethodOfCorrected() const; ///< see below; nothing for an entry that corrects none
 
     bool isForeign() const; ///< in another currency than zł

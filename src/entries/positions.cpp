@@ -244,7 +244,7 @@ std::optional<DefaultRate> defaultVatRate(const RateDefaults &d)
     const auto rate = d.ofEvent ? d.ofEvent : d.ofContractor ? d.ofContractor : ofFirm;
     if (!rate)
         return {};
-    const QDate day = rateDay(d.kind, d.sale, d.issued);
+    const QDate day = vatRateDay(d.kind, d.sale, d.issued);
     if (*rate == VatRate::R7 && hasRatesOf2011(day))
         return DefaultRate{VatRate::R7, true};
     return DefaultRate{rateInForce(*rate, day)};

@@ -28,6 +28,6 @@ TEST(VatRates, OfADay)
     EXPECT_FALSE(isSameRate(R3, R4)) << "that of taxis";
     EXPECT_EQ(std::pair(taxiRate(before), taxiRate(since)), std::pair(R3, R4));
     EXPECT_TRUE(!isRateInForce(R4, before) && isRateInForce(R4, since));
-    EXPECT_EQ(rateDay(EntryKind::Taxi, since, before), since);
-    EXPECT_EQ(rateDay(EntryKind::InternalInvoice, since, before), before);
+    EXPECT_EQ(vatRateDay(EntryKind::Taxi, since, before), since);
+    EXPECT_EQ(vatRateDay(EntryKind::InternalInvoice, since, before), before);
 }

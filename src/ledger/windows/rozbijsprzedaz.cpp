@@ -17,13 +17,13 @@
 #include <QPushButton>
 
 TfrmRozbijSprzedaz::TfrmRozbijSprzedaz(TdtmKsiega &ledger)
-    : m_ledger(ledger), m_day(ledger.current.RateDay()), m_rows(database(),
-                                                                {{"Stawka", FieldType::Text, 5},
-                                                                 {"Zakup", FieldType::Currency},
-                                                                 {"Udzial", FieldType::Text, 12},
-                                                                 {"Brutto", FieldType::Currency},
-                                                                 {"Vat", FieldType::Currency},
-                                                                 {"Netto", FieldType::Currency}}),
+    : m_ledger(ledger), m_day(ledger.current.VatRateDay()), m_rows(database(),
+                                                                   {{"Stawka", FieldType::Text, 5},
+                                                                    {"Zakup", FieldType::Currency},
+                                                                    {"Udzial", FieldType::Text, 12},
+                                                                    {"Brutto", FieldType::Currency},
+                                                                    {"Vat", FieldType::Currency},
+                                                                    {"Netto", FieldType::Currency}}),
       m_from(new QzDateEdit), m_to(new QzDateEdit), m_takings(new CalcEdit), m_marks(new PositionMarks)
 {
     const QDate date = ledger.tblKsiega["Data wpisu"].asDate();
