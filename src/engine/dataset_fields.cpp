@@ -169,8 +169,8 @@ void Dataset::setFieldValue(Field &field, const QVariant &value)
         error.field = field.name();
         throw error;
     }
+    const TypedValues before = field.onValidate || field.onChange ? m_d->typed : TypedValues();
     if (field.onValidate) {
-        const TypedValues before = m_d->typed;
         setTyped(field, value);
         try {
             field.onValidate(field);
@@ -185,12 +185,17 @@ void Dataset::setFieldValue(Field &field, const QVariant &value)
     m_modified = true;
     if (field.onChange && !field.m_changing) { // rules may set each other's fields
         const QScopedValueRollback changing(field.m_changing, true);
+        const std::set<const Field *> cutOff = m_d->cutOff;
         try {
             field.onChange(field);
             m_d->cutOff.erase(&field);
         } catch (...) {
-            if (ServerQuestion::wasGivenUp())
+            if (ServerQuestion::wasGivenUp() && isTypedRow()) { // all has to follow from it anew
+                m_d->typed = before;
+                m_d->forgetComputed();
+                m_d->cutOff = cutOff;
                 m_d->cutOff.insert(&field);
+            }
             throw;
         }
     }

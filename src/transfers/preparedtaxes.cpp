@@ -26,12 +26,12 @@ EarlierTransfers preparedBefore(const TPrzelPitRec &tax, const TransferOrders &o
             open += row[table.startsWith("VAT") ? "V_do_zaplaty" : "T_do_zaplaty"].asCurrency();
     }
 
-    const auto prepared = [&](const QStringList &periods) {
+    const auto prepared = [&](const QStringList &periods, int declaration = -1) {
         const QString nip = DigitsOnly(tax.nip);
-        return orders.earlier(QString(R"("Rodzaj"=1 AND "Typ okresu"||"Nr okresu" IN ('%1') AND (%2=?4 OR
-                                         (coalesce("NIP płatnika","Identyfikator uzupełn.")=?1 AND "Rok"=?2 AND (%3))))")
+        return orders.earlier(QString(R"("Rodzaj"=1 AND (%2=?4 OR ("Typ okresu"||"Nr okresu" IN ('%1') AND "Rok"=?2 AND
+                                         coalesce("NIP płatnika","Identyfikator uzupełn.")=?1 AND (%3))))")
                                   .arg(periods.join("','"), link, ofForm),
-                              {nip.isEmpty() ? tax.pesel : nip, tax.year % 100, tax.symbol, tax.declaration.id});
+                              {nip.isEmpty() ? tax.pesel : nip, tax.year % 100, tax.symbol, declaration});
     };
     const auto named = [](const char *type, int of) { return type + QString::number(of).rightJustified(2, u'0'); };
     QStringList before;
@@ -39,7 +39,8 @@ EarlierTransfers preparedBefore(const TPrzelPitRec &tax, const TransferOrders &o
         before << named("M", of);
     // Quarters of VAT-7D were "D" once, which is a period of ten days.
     const QStringList periods{named("M", month), named("K", (month + 2) / 3), named("D", (month + 2) / 3)};
-    EarlierTransfers found = prepared(isMonth ? periods : periods + before);
+    const bool countsMonths = !isMonth && !own["@VAT7D"].asBoolean(); // which has taken off its advances itself
+    EarlierTransfers found = prepared(countsMonths ? periods + before : periods, tax.declaration.id);
     open -= prepared(before).sent();
     for (EarlierTransfer &one : found)
         if (one.sent && !one.period.startsWith('M')) { // a quarter's pays for its months in their order

@@ -77,6 +77,11 @@ TEST_F(Contractors, TransfersHaveTheNewNameUnlessTheirsWasTyped)
     EXPECT_EQ(contractors["Nazwa 1"].asString(), "MLYN");
 
     change("Nazwa 1", "Młyn s.c.");
+    {
+        const SilentMeanwhile silent(contractors); // an import
+        change("Dane", "Młyn S.A.");
+    }
+    EXPECT_EQ(contractors["Nazwa 1"].asString(), "Młyn S.A.");
     contractors.StoreBuffer();
     for (const bool copied : {false, true}) {
         contractors.FillFromBuffer = copied;

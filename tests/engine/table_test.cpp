@@ -76,7 +76,10 @@ TEST_F(TableTest, ARowWhoseRulesWereCutOffIsNotStoredBeforeTheyEnd)
             throw AbortError();
         entries["Kurs"] = 4;
     };
-    entries["Nr dowodu"].onChange += [this](const Field &) { entries["@IWaluta"] = 2; };
+    entries["Nr dowodu"].onChange += [this](const Field &) {
+        if (entries["@IWaluta"].asInteger() != 2)
+            entries["@IWaluta"] = 2;
+    };
     entries.append();
     EXPECT_THROW(entries["Nr dowodu"] = "Import", AbortError);
     isAway = false;

@@ -83,15 +83,19 @@ public:
         if (!control) // the mouse is over what a memo shows
             control = dynamic_cast<DBControl *>(part->parent());
         const Field *field = control && !control->isStoring() ? control->field() : nullptr;
-        if ((std::exchange(m_entered, enters) || enters) && field
-            && (IsSampleText(*field)
-                || (field->name() == "NazwaPelna" && field->dataset().isEditing()
-                    && field->value() == field->dataset()["Nazwa"].value())))
+        if ((std::exchange(m_entered, enters) || enters) && field && (field->dataset().isEditing() || !enters)
+            && (IsSampleText(*field) || isProposedHeading(*field)))
             QMetaObject::invokeMethod(&control->widget(), "selectAll", Qt::QueuedConnection);
         return false;
     }
 
 private:
+    static bool isProposedHeading(const Field &field)
+    {
+        return field.name() == "NazwaPelna" && field.value() == field.dataset()["Nazwa"].value()
+            && field.value() != field.oldValue();
+    }
+
     bool m_entered = false;
 };
 

@@ -261,10 +261,11 @@ void letsEnterPass(QWidget &control, bool passes)
 static bool beginsLine(QPlainTextEdit &text)
 {
     QTextCursor at = text.textCursor();
+    const bool isAllSelected = at.hasSelection() && at.selectedText().size() == text.toPlainText().size();
     if (!text.property("beginsLines").toBool() || text.isReadOnly()
-        || !(text.document()->isModified() || at.hasSelection()))
+        || !(at.hasSelection() ? isAllSelected : text.document()->isModified()))
         return false;
-    at.setPosition(at.selectionEnd()); // the line would replace what is selected
+    at.setPosition(at.selectionEnd()); // the line would replace it
     text.setTextCursor(at);
     if (!at.block().text().isEmpty())
         return true;

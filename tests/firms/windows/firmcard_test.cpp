@@ -160,6 +160,10 @@ TEST_F(FirmCard, TheHeadingIsTypedOverTheShortNameOrGoesOnBehindIt)
     for (int times = 0; times < 3; ++times)
         press(Qt::Key_Return);
     EXPECT_FALSE(heading.hasFocus() || firms.isEditing()) << "who only looks through the card passes by";
+    press(Qt::Key_F6);
+    heading.setFocus(Qt::TabFocusReason);
+    type(" s.c.");
+    EXPECT_EQ(heading.toPlainText(), "PIERWSZA s.c.") << "it was stored so";
 }
 
 TEST_F(FirmCard, ACorrectedNameReachesTheTransfersUnlessTheyHaveTheirOwn)
