@@ -93,7 +93,7 @@ void work(const QString &root, Clock::duration pause, bool pages, Report &report
 {
     Station station(root);
     station.page();
-    station.storeDocument(); // counts the year
+    station.storeDocument(); // the first one reads what all need
     office.tell();
     office.await(); // until everybody has
     const auto begin = Clock::now();

@@ -34,7 +34,6 @@ void takeTablesFrom(Database &database, const QString &folder, const QString &fi
     Database::Private::Attached &own = database.d().bySchema(schema);
     own.stored->takeFrom(file);
     own.opening = Database::Private::nextOpening(); // its counts of commits begin anew
-    own.keyBlocks.clear(); // the next transaction would take keys that came with the tables
     database.d().createOrUpgrade(schema, folder);
 }
 

@@ -60,7 +60,6 @@ qint64 Database::Private::takeKeys(const QString &schema, const QString &table, 
     Attached &file = bySchema(schema);
     if (count != 1 || writing != &file)
         return file.stored->takeKeys(table, count);
-    file.stored->awaitKeys();
     KeyBlock &block = file.keyBlocks[table];
     if (block.left == 0) { // a long transaction takes ever more at a time
         const int wanted = block.given == 0 ? 1 : std::max(4, block.given / 4);

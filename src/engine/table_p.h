@@ -87,9 +87,8 @@ struct Table::Private {
     int placeInOrder(int rowKey) const; ///< where a row belongs that is not in the list
     /// Puts it there, and answers the place; -1 where the conditions hide it.
     int takeIn(int rowKey, bool isShown = false);
-    void takeInFromServer(const std::vector<int> &added, const Condition &conditions);
-    void takeInAmong(const std::vector<int> &places, const std::vector<int> &added, int from, int to,
-                     const Condition &conditions);
+    void takeInFromServer(int rowKey, const Condition &conditions);
+    void takeInAmong(const std::vector<int> &places, int rowKey, int from, int to, const Condition &conditions);
     int placeBehind(const std::function<bool(int place)> &isBehind) const;
     void holdRow();
     bool isLockLost() const { return lockWasLost || (lockHeld && !locks->areHeld()); }

@@ -235,7 +235,7 @@ bool Table::Private::meetsConditions(int rowKey) const
 int Table::Private::takeIn(int rowKey, bool isShown)
 {
     if (db.d().store->isServer() && !inMemory() && !order().fields.isEmpty()) {
-        takeInFromServer({rowKey}, isShown ? Condition() : condition());
+        takeInFromServer(rowKey, isShown ? Condition() : condition());
         return rows.placeOf(rowKey);
     }
     if (!isShown && !meetsConditions(rowKey))
@@ -245,65 +245,43 @@ int Table::Private::takeIn(int rowKey, bool isShown)
     return place;
 }
 
-/// A server is asked about many rows at once, and sorts them itself: one question does for short lists, and two for
-/// any. The first one asks about some of the rows shown.
-void Table::Private::takeInFromServer(const std::vector<int> &added, const Condition &conditions)
+/// A server sorts the rows itself: one question finds the place in a short list, and two in any. The first one asks
+/// about some of the rows shown.
+void Table::Private::takeInFromServer(int rowKey, const Condition &conditions)
 {
     constexpr int last = 30; // a new row mostly belongs among them
     const int size = rows.size(), step = size / std::max(60, int(std::sqrt(size))) + 1;
     std::vector<int> places;
     for (int place = size - 1; place >= 0; place -= size - place <= last ? 1 : step)
         places.push_back(place);
-    takeInAmong(places, added, 0, size, conditions);
+    takeInAmong(places, rowKey, 0, size, conditions);
 }
 
-/// The new rows belong between `from` and `to`. Of the rows at `places`, the last one first, some or all may be gone.
-void Table::Private::takeInAmong(const std::vector<int> &places, const std::vector<int> &added, int from, int to,
+/// It belongs between `from` and `to`. Of the rows at `places` some or all may be gone.
+void Table::Private::takeInAmong(const std::vector<int> &places, int rowKey, int from, int to,
                                  const Condition &conditions)
 {
-    std::vector<int> known;
+    std::vector<int> keys{rowKey};
     for (const int place : places)
-        known.push_back(rows.at(place));
-    const auto isIn = [this](const std::vector<int> &keys) {
-        return Condition{key + QStringLiteral(" IN (SELECT value FROM json_each(?))"), {jsonOf(keys)}};
-    };
-    std::vector<int> all = known;
-    all.insert(all.end(), added.begin(), added.end());
-    Condition wanted = isIn(all); // by itself, so that the server finds them by their keys
-    if (!conditions.sql.isEmpty()) {
-        const Condition others = isIn(known);
-        wanted += {QStringLiteral("((%1) OR %2)").arg(conditions.sql, others.sql), conditions.values + others.values};
-    }
+        keys.push_back(rows.at(place));
+    Condition wanted{key + QStringLiteral(" IN (SELECT value FROM json_each(?))"), {jsonOf(keys)}};
+    if (!conditions.sql.isEmpty())
+        wanted +=
+            {QStringLiteral("((%1) OR %2<>?)").arg(conditions.sql, key), conditions.values + QVariantList{rowKey}};
     const std::vector<int> sorted = keysOf(
         db, QStringLiteral("SELECT %1 FROM %2 WHERE %3").arg(key, table, wanted.sql) + orderSql(), wanted.values);
-
-    // From the last one on, so that places before stay as they are.
-    const bool areAllKnown = int(places.size()) == to - from;
-    std::vector<int> between;
-    int behind = to;
-    const auto settle = [&](int first) {
-        if (between.empty())
-            return;
-        if (first < behind && !areAllKnown) {
-            std::vector<int> closer(size_t(behind - first));
-            std::iota(closer.rbegin(), closer.rend(), first);
-            takeInAmong(closer, between, first, behind, {});
-        } else {
-            for (const int one : between)
-                rows.insert(behind, one);
-        }
-        between.clear();
-    };
-    for (auto one = sorted.rbegin(); one != sorted.rend(); ++one) {
-        if (std::ranges::find(added, *one) != added.end()) {
-            between.push_back(*one);
-            continue;
-        }
-        const int place = rows.placeOf(*one);
-        settle(place + 1);
-        behind = place;
+    const auto own = std::ranges::find(sorted, rowKey);
+    if (own == sorted.end()) // the conditions hide it
+        return;
+    const int first = own == sorted.begin() ? from : rows.placeOf(own[-1]) + 1;
+    const int behind = own + 1 == sorted.end() ? to : rows.placeOf(own[1]);
+    if (first >= behind || int(places.size()) == to - from) {
+        rows.insert(behind, rowKey);
+        return;
     }
-    settle(from);
+    std::vector<int> closer(size_t(behind - first));
+    std::iota(closer.begin(), closer.end(), first);
+    takeInAmong(closer, rowKey, first, behind, {});
 }
 
 qint64 Table::Private::ownWrites() const

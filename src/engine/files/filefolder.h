@@ -18,7 +18,7 @@ public:
     const QHash<QString, qint64> &commits() override;
     qint64 takeKeys(const QString &table, int count) override;
 
-    void begin(const QHash<QString, int> &keys, bool beside, const KeysTaken &taken) override;
+    void begin(bool beside) override;
     void commit(const QSet<QString> &changedTables) override;
     void rollBack() override;
     bool isLost() override;
@@ -45,7 +45,6 @@ private:
     void emptyLog();
     void emptyLogApart(); ///< between transactions
     void unregister();
-    QHash<QString, qint64> takeKeysAhead(const QHash<QString, int> &counts);
     qint64 greatestKey(const QString &table);
     QString sql(const QString &text) const { return text.arg(m_schema); } ///< %1 is our schema
 
@@ -64,6 +63,5 @@ private:
     quint64 m_seenIn = 0; ///< the last transaction that read here: until its end nobody else commits
     qint64 m_dataVersion = -1; ///< SQLite's count of other connections' commits, when `m_commits` was read
     QHash<QString, qint64> m_commits;
-    QHash<QString, qint64> m_lastKeys; ///< that we took
     QHash<QString, qint64> m_sequencePlaces; ///< where `greatestKey` found each table
 };

@@ -73,7 +73,7 @@ int KeyCounters::lock(int patience)
     }
 }
 
-KeyCounters::Taken KeyCounters::take(const QString &table, qint64 floor, int count, int patience, bool onlyKnown)
+KeyCounters::Taken KeyCounters::take(const QString &table, qint64 floor, int count, int patience)
 {
     if (m_file < 0)
         m_file = openOwnFile(m_path, O_RDWR | O_CREAT);
@@ -98,8 +98,6 @@ KeyCounters::Taken KeyCounters::take(const QString &table, qint64 floor, int cou
         place = placeOf(table);
         known = ::pread(m_file, &record, size, place * size) == size;
     }
-    if (!known && onlyKnown)
-        return {};
     if (!known) {
         record = {};
         std::strncpy(record.table, name.constData(), sizeof record.table - 1);

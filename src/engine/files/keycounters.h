@@ -19,8 +19,7 @@ public:
         qint64 first = 0;
         int holder = 0;
     };
-    /// `onlyKnown`: none either when the file doesn't tell the last key, because the floor may have risen since.
-    Taken take(const QString &table, qint64 floor, int count, int patience, bool onlyKnown = false);
+    Taken take(const QString &table, qint64 floor, int count, int patience);
 
 private:
     int lock(int patience); ///< answers the seat of who has it, 0

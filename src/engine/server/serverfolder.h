@@ -19,8 +19,7 @@ public:
     const QHash<QString, qint64> &commits() override;
     qint64 takeKeys(const QString &table, int count) override;
 
-    void begin(const QHash<QString, int> &keys, bool beside, const KeysTaken &taken) override;
-    void awaitKeys() override;
+    void begin(bool beside) override;
     void becomeAlone() override;
     void commit(const QSet<QString> &changedTables) override;
     void rollBack() override;
@@ -42,9 +41,9 @@ private:
     int readRights();
     void failAsLost() override;
     bool isCutOff() const; ///< since the transaction began
-    void noteCommits(const QVariant &counts); ///< {"KSIEGA":12,"KSIEGA*":3}
+    void noteCommits(const QVariant &counts); ///< {"KSIEGA":12,"KONTRAH+":3}
     struct Beginning;
-    Beginning beginning(const QHash<QString, int> &keys, bool beside, const KeysTaken &taken) const;
+    Beginning beginning(bool beside) const;
     bool tryBegin(const Beginning &wanted);
     void hearBeginning(const Beginning &wanted, const StoreAnswer &now);
     bool wasCommitted(const QVariant &station, int commit);

@@ -89,7 +89,6 @@ void ServerReplacement::putInPlace(const std::function<void()> &inside)
     const auto forgetWhatWasRead = [&] {
         static_cast<ServerFolder &>(*installation.stored).forgetCommits();
         installation.opening = Database::Private::nextOpening();
-        installation.keyBlocks.clear(); // taken before
     };
     try {
         Transaction decision(m_database, m_database.installationFolder());

@@ -15,8 +15,6 @@ void renewServerTable(Database &database, const QString &folder, const QString &
     ServerConnection &line = lineTo(database);
     const QString schema = serverSchemaOf(folder);
     line.execute(QStringLiteral("REINDEX TABLE %1.%2").arg(schema, quotedName(table)));
-    Database::Private::Attached &attached = database.d().bySchema(database.schema(folder));
-    attached.keyBlocks.remove(table);
 }
 
 void packServerFolder(Database &database, const QString &folder)

@@ -253,7 +253,7 @@ TEST_F(OnServer, AListAsksAtMostTwiceWhereARowBelongs)
             anna->otherUsers(); // the server's word of it comes before its answer
             const int before = line.waits();
             list->refresh();
-            EXPECT_LE(line.waits() - before, 12) << order << filter; // for each place at most one
+            EXPECT_LE(line.waits() - before, 3) << order << filter;
             ASSERT_EQ(column(*list, "@I"), column(*open(order, filter), "@I")) << order << filter;
         }
 }
