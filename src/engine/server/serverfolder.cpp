@@ -65,7 +65,7 @@ TablesVersion ServerFolder::version()
 
 void ServerFolder::setVersion(TablesVersion version)
 {
-    constexpr int settingsApart = 2667; // since then firms have their own
+    constexpr int settingsApart = 2666; // since then firms have their own
     const bool isGeneral = m_serverSchema == QLatin1String("bin");
     if (isGeneral && this->version().size < settingsApart)
         partServerSettings(m_line);

@@ -139,9 +139,9 @@ TablesVersion serverFolderVersion(ServerConnection &line, const QString &schema)
 }
 
 static constexpr int checksums = 0x10000;
-/// Changes beside the tables, such as firms' settings in rows of their own: a program that knows nothing of them is
-/// refused as older, too.
-static constexpr int otherChanges = 1;
+/// Changes beside the tables, such as firms' settings in rows of their own, or what a commit counts: a program that
+/// knows nothing of them is refused as older, too.
+static constexpr int otherChanges = 2;
 
 int numberOf(TablesVersion version)
 {
