@@ -40,7 +40,7 @@ public:
     void refresh(); ///< shows them as the file has them
     bool areTyped() const; ///< one of them, or the entry
 
-    /// Puts back what was there before a correction that is given up.
+    /// Puts back what was there before an edit that is given up.
     void restore(int entry, const DetailsBefore &before);
 
 private:

@@ -3,7 +3,6 @@
 #include "support/open_database.h"
 #include "support/process.h"
 #include "support/scripted_messages.h"
-#include "support/statements.h"
 #include <gmock/gmock.h>
 #include <random>
 #include <sys/wait.h>
