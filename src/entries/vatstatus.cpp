@@ -82,15 +82,17 @@ VatDeclaration vatDeclarationOf(std::span<const VatPeriod> periods, QDate day)
     if (!day.isValid()) // as somebody wrote it by another tool
         return VatDeclaration::Monthly;
     std::optional<VatDeclaration> found;
-    QDate at(day.year(), quarterStart(day.year(), day.month()), 1);
-    do {
-        const VatPeriod status = vatStatusAt(periods, at);
+    QDate month(day.year(), quarterStart(day.year(), day.month()), 1);
+    for (bool last = false; !last; month = month.addMonths(1)) {
+        last = IsQuarterEndMonth(month.year(), month.month());
+        VatPeriod status = vatStatusAt(periods, month);
+        if (!status.vatPayer) // he may become one within it
+            status = vatStatusAt(periods, EndOfMonthDate(month));
         if (status.vatPayer && found.value_or(status.declaration) != status.declaration)
             return VatDeclaration::Monthly;
         if (status.vatPayer)
             found = status.declaration;
-        at = at.addDays(1);
-    } while (!isVatQuarterStart(at));
+    }
     return found.value_or(VatDeclaration::Monthly);
 }
 
@@ -98,7 +100,9 @@ bool owesVatDeclaration(std::span<const VatPeriod> periods, const DeclarationPer
 {
     const QDate from = declared.from(), to = declared.to();
     const bool began = periods.empty() || to >= periods.front().from;
-    return began && (vatStatusAt(periods, from).vatPayer || vatStatusAt(periods, to).vatPayer);
+    return began && std::ranges::any_of(std::array{from, StartOfMonthDate(to), to}, [periods](QDate day) {
+               return vatStatusAt(periods, day).vatPayer;
+           });
 }
 
 QDate nextVatPeriodStart(std::span<const VatPeriod> periods, int workingYear)

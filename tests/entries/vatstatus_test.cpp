@@ -118,7 +118,8 @@ TEST(VatStatus, TellsDeclarationsThatContradictIt)
     later.vatPayer = false;
     const std::array begins{exempt, period("15.9.2013", "", Quarterly)},
         ends{period("1.1.2013", "14.7.2013", Quarterly), later};
-    for (const auto &quarterly : {begins, ends})
+    const std::array turns{period("1.1.2013", "14.9.2013", Quarterly), period("15.9.2013", "", Monthly)};
+    for (const auto &quarterly : {begins, ends, turns})
         EXPECT_THAT(contradictions({2013, 8, Quarterly}, quarterly), testing::IsEmpty());
 }
 
