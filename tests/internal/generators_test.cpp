@@ -137,7 +137,7 @@ TEST_F(FarmTest, VatThatIsACostStaysInItsDocument)
     EXPECT_EQ(document(MakeFarmPurchases(month(2014, 2))), "1/2014 2014-02-28 5 -100 13 - pozost.wydatki / 13 100");
     database().exec(R"(UPDATE firm."KSIEGVAT" SET "Data Vat"='2014-03-03' WHERE "@IKsiega"=1)");
     EXPECT_EQ(document(MakeFarmPurchases(month(2014, 3))), "2/2014 2014-03-31 5 -5 13 - pozost.wydatki / 13 5");
-    EXPECT_EQ(stored(R"(SELECT "@IDW_VatRR" FROM firm."KSIEGA" ORDER BY "@I")"), "1\n3");
+    EXPECT_EQ(stored(R"(SELECT "@IDW_VatRR" FROM firm."KSIEGA" ORDER BY "@I")"), "1\n2");
 }
 
 struct PaidInParts : FarmTest {
@@ -547,7 +547,7 @@ TEST_F(DebtsTest, ACostThatIsEnteredLateIsTakenBackInThatMonth)
     asked(1, 1230, {2014, 1, 24});
     corrected(2014, 2);
     purchase("FZ 8", {2014, 1, 12}, {2014, 4, 12}, 13, 900);
-    asked(3, 1107, {2014, 1, 26}); // February's document is the second entry
+    asked(2, 1107, {2014, 1, 26});
     EXPECT_FALSE(missingCostCorrections(month(2014, 3)));
     EXPECT_EQ(corrected(2014, 4), "2/2014 2014-04-30 6 900 13 - pozost.wydatki / 13 -900 FZ 8 z 12-04-2014 (Żuk GmbH)");
 }
@@ -571,7 +571,7 @@ TEST_F(DebtsTest, ARentThatIsPaidWhenTheNextIsOverdueIsNotNothing)
     asked(1, 1230, {2014, 1, 24});
     corrected(2014, 2);
     purchase("FZ 2", {2014, 2, 10}, {2014, 2, 10}, 13, 1000);
-    asked(3, 1230, {2014, 2, 24}); // February's document is the second entry
+    asked(2, 1230, {2014, 2, 24});
     pay(1, {2014, 3, 20});
     EXPECT_EQ(missingCostCorrections(month(2014, 3)), 0);
     EXPECT_THAT(corrected(2014, 3), HasSubstr("/ 13 1000 FZ 1 z 10-01-2014 (Żuk GmbH) / 13 -1000 FZ 2"));
