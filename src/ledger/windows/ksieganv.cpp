@@ -85,6 +85,7 @@ void TfrmKsiegaNV::makeEntry()
     m_payments = new PaymentsPage(Source);
     m_positions->done = m_payments->done = [this] { goOn(); };
     m_payments->storeEntry = [this] { storeHere(); };
+    m_payments->showList = [this] { SetActivePage(Lista); };
     m_tabs = tabsOf({{m_positions, "&Pozycje"}, {m_payments, "Pła&tności"}, {makeOtherPage(), "&Inne"}});
     auto *rows = new QVBoxLayout;
     rows->addWidget(m_header);
@@ -321,8 +322,11 @@ void TfrmKsiegaNV::storeHere()
     if (!Table->isEditing())
         return;
     m_payments->grid->setFocus(); // also when he doesn't store it after all: the cell's editor goes
-    const QScopedValueRollback staying(m_staysHere, true);
-    PostWithFieldCheck(*Table);
+    const QScopedValueRollback staying(m_staysHere, true), unasked(Table->BeforeCancelConfirmation, false);
+    if (Table->modified())
+        OkBtnClick(); // which leads to what is missing
+    else
+        Table->cancel();
     SetActivePage(Pozycja);
     m_tabs->setCurrentWidget(m_payments);
     m_payments->grid->setFocus();

@@ -274,17 +274,31 @@ void PaymentsPage::associatePayment()
 {
     if (source.rows().isEmpty())
         return;
+    source.rows().finishEdit();
     const int payment = m_payments.tblPlatnosc["@I"].asInteger();
-    const int entry = m_payments.CurrentDocument().id;
-    if (ChooseForDocument(payment, storeEntry))
-        CheckOdsetki(entry, 0); // the instalment may be another row now
+    const PayingDocument entry = m_payments.CurrentDocument();
+    if (m_payments.tblPlatnosc["@IKontrah"].asInteger() != entry.contractor)
+        storeEntry(); // whose settlements are asked for
+    if (!ChooseForDocument(payment, storeEntry))
+        return;
+    stayAt(entry.id);
+    CheckOdsetki(entry.id, 0); // the instalment may be another row now
+}
+
+/// Where the list shows only what isn't booked, or only what is, the entry has just left it.
+void PaymentsPage::stayAt(int entry)
+{
+    m_entry.dataset()->refresh();
+    if (m_payments.CurrentDocument().id != entry)
+        showList();
 }
 
 void PaymentsPage::detachPayment()
 {
-    const int payment = m_payments.tblPlatnosc["@I"].asInteger();
+    const int payment = m_payments.tblPlatnosc["@I"].asInteger(), entry = m_payments.CurrentDocument().id;
     storeEntry();
     TakeApart({payment});
+    stayAt(entry);
 }
 
 void PaymentsPage::popupMenu(QPoint at)

@@ -27,6 +27,7 @@ public:
     bool enterPressed();
     std::function<void()> done; ///< behind the last instalment: the keyboard goes on
     std::function<void()> storeEntry; ///< before a payment is linked or let go, see `ChooseForDocument`
+    std::function<void()> showList;
     void showLatenessOf(bool instalment); ///< of the current one, or of the whole entry
 
 private:
@@ -37,6 +38,7 @@ private:
     void makeOneInstalment();
     void associatePayment();
     void detachPayment();
+    void stayAt(int entry);
     void popupMenu(QPoint at);
 
     TdtmPlatnosc &m_payments;
