@@ -362,9 +362,11 @@ void Dataset::post()
         notify(DataEvent::UpdateRecord);
     for (Dataset *detail : std::vector(m_d->details))
         detail->finishEdit();
-    if (!m_d->cutOff.empty())
-        throw Error("Brakowało połączenia z serwerem, kiedy program przeliczał tę pozycję. Wpisz jeszcze raz to, co "
-                    "było wtedy wpisywane.");
+    if (!m_d->cutOff.empty()) {
+        Error error("Program nie dokończył przeliczania tej pozycji. Wpisz jeszcze raz to, co było wtedy wpisywane.");
+        error.field = (*m_d->cutOff.begin())->name();
+        throw error;
+    }
     doBeforePost();
     if (!isEditing()) // it was given up there
         throw AbortError();

@@ -152,6 +152,13 @@ QVariant Dataset::lookedUp(const Field &field) const
     return field.lookupDataset->lookupKnown(field.lookup.fromKey, keys, field.lookup.result).value(0);
 }
 
+/// What follows from a value couldn't be read or stored, though nothing speaks against it.
+static bool wasInterrupted(const Error &error)
+{
+    return error.kind == ErrorKind::FileLocked || error.kind == ErrorKind::FileError
+        || error.kind == ErrorKind::DiskFull || ServerQuestion::wasGivenUp();
+}
+
 void Dataset::setFieldValue(Field &field, const QVariant &value)
 {
     if (field.kind() != Field::Kind::Data) {
@@ -189,8 +196,8 @@ void Dataset::setFieldValue(Field &field, const QVariant &value)
         try {
             field.onChange(field);
             m_d->cutOff.erase(&field);
-        } catch (...) {
-            if (ServerQuestion::wasGivenUp() && isTypedRow()) { // all has to follow from it anew
+        } catch (const Error &error) {
+            if (wasInterrupted(error) && isTypedRow()) { // all has to follow from it anew
                 m_d->typed = before;
                 m_d->forgetComputed();
                 m_d->cutOff = cutOff;

@@ -56,7 +56,7 @@ struct Dataset::Private {
     // The row being typed.
     int typedRow = -1; ///< where it stands
     TypedValues typed;
-    std::set<const Field *> cutOff; ///< from the server, before all had followed from them: they have to be set again
+    std::set<const Field *> cutOff; ///< not all has followed from them, see `wasInterrupted`: they have to be set again
     Bookmark before; ///< the row that an insert left
 
     std::unordered_map<int, ComputedRow> computed; ///< by row; forgotten on every change

@@ -6,6 +6,7 @@
 #include "data/dm.h"
 #include "entries/storedrows.h"
 #include "ledger/messages.h"
+#include <QScopeGuard>
 
 /// The currency and the day on which the entry's rates depend. Without a day of issue it is issued as it is entered.
 GivenRate EntryRates::ratesWanted() const
@@ -119,6 +120,11 @@ void EntryRates::RefreshEntryRates()
         int row = 0, rowOfVat = 0;
     } now;
     const GivenRate hadBefore = std::exchange(m_rate, ratesWanted());
+    const auto hasFailed = [before = std::uncaught_exceptions()] { return std::uncaught_exceptions() > before; };
+    const auto back = qScopeGuard([&] { // else nothing would follow when the same is typed again
+        if (hasFailed())
+            m_rate = hadBefore;
+    });
     const int currencyBefore = hadBefore.currency, currency = m_rate.currency;
     const QDate day = m_rate.day;
     if (m_entry.isForeign() && !m_entry.IsOpeningBalance()) {
