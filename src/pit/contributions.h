@@ -10,7 +10,7 @@
 struct ContributionRates {
     Currency pension, disability, sickness, accident, health, healthDeducted, labourFund;
     Currency pensionBase, sicknessBase, healthBase;
-    Currency reducedPensionBase, reducedSicknessBase; ///< of who begins a business
+    Currency reducedPensionBase, reducedSicknessBase; ///< of who begins a business, while his card says so
 };
 
 struct Contributions {

@@ -3,7 +3,7 @@
 #include "settlements/letters.h"
 #include <span>
 
-/// How the letters of one kind are numbered, printed and remembered.
+/// How the letters of one kind are numbered, printed and remembered. Their words are in settlements/letterlayouts.cpp.
 struct LetterKindFacts {
     LetterKind kind;
     const char *name; ///< "Wezwanie do zapłaty"
