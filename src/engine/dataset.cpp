@@ -322,7 +322,7 @@ void Dataset::endEdit()
     unlockRow();
     m_d->posting = false; // who hears of the end may type on
     m_d->typedRow = -1;
-    m_d->cutOff.clear();
+    m_d->interrupted.clear();
     m_d->forgetComputed();
     m_modified = false;
     m_state = DatasetState::Browse;
@@ -362,11 +362,8 @@ void Dataset::post()
         notify(DataEvent::UpdateRecord);
     for (Dataset *detail : std::vector(m_d->details))
         detail->finishEdit();
-    if (!m_d->cutOff.empty()) {
-        Error error("Program nie dokończył przeliczania tej pozycji. Wpisz jeszcze raz to, co było wtedy wpisywane.");
-        error.field = (*m_d->cutOff.begin())->name();
-        throw error;
-    }
+    while (!m_d->interrupted.empty())
+        follow(*m_d->interrupted.front());
     doBeforePost();
     if (!isEditing()) // it was given up there
         throw AbortError();

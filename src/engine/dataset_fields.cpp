@@ -176,8 +176,8 @@ void Dataset::setFieldValue(Field &field, const QVariant &value)
         error.field = field.name();
         throw error;
     }
-    const TypedValues before = field.onValidate || field.onChange ? m_d->typed : TypedValues();
     if (field.onValidate) {
+        const TypedValues before = m_d->typed;
         setTyped(field, value);
         try {
             field.onValidate(field);
@@ -190,23 +190,25 @@ void Dataset::setFieldValue(Field &field, const QVariant &value)
         setTyped(field, value);
     }
     m_modified = true;
-    if (field.onChange && !field.m_changing) { // rules may set each other's fields
-        const QScopedValueRollback changing(field.m_changing, true);
-        const std::set<const Field *> cutOff = m_d->cutOff;
-        try {
-            field.onChange(field);
-            m_d->cutOff.erase(&field);
-        } catch (const Error &error) {
-            if (wasInterrupted(error) && isTypedRow()) { // all has to follow from it anew
-                m_d->typed = before;
-                m_d->forgetComputed();
-                m_d->cutOff = cutOff;
-                m_d->cutOff.insert(&field);
-            }
-            throw;
-        }
-    }
+    follow(field);
     notify(DataEvent::FieldChanged, &field);
+}
+
+/// Its rules, which may set each other's fields. Where they are interrupted, they run again before the row is stored.
+void Dataset::follow(Field &field)
+{
+    if (!field.onChange || field.m_changing)
+        return;
+    const QScopedValueRollback changing(field.m_changing, true);
+    std::erase(m_d->interrupted, &field);
+    const size_t place = m_d->interrupted.size(); // before those that its rules set
+    try {
+        field.onChange(field);
+    } catch (const Error &error) {
+        if (wasInterrupted(error) && isEditing())
+            m_d->interrupted.insert(m_d->interrupted.begin() + std::min(place, m_d->interrupted.size()), &field);
+        throw;
+    }
 }
 
 void Dataset::setTyped(const Field &field, const QVariant &value)

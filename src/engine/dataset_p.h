@@ -4,7 +4,6 @@
 #include "engine/dataset.h"
 #include <QHash>
 #include <algorithm>
-#include <set>
 #include <unordered_map>
 
 /// Calculated and lookup fields of one row, computed when they are first read.
@@ -56,7 +55,7 @@ struct Dataset::Private {
     // The row being typed.
     int typedRow = -1; ///< where it stands
     TypedValues typed;
-    std::set<const Field *> cutOff; ///< not all has followed from them, see `wasInterrupted`: they have to be set again
+    std::vector<Field *> interrupted; ///< whose rules have to run again
     Bookmark before; ///< the row that an insert left
 
     std::unordered_map<int, ComputedRow> computed; ///< by row; forgotten on every change
