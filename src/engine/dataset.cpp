@@ -322,7 +322,7 @@ void Dataset::endEdit()
     unlockRow();
     m_d->posting = false; // who hears of the end may type on
     m_d->typedRow = -1;
-    m_d->interrupted.clear();
+    m_d->isInterrupted = false;
     m_d->forgetComputed();
     m_modified = false;
     m_state = DatasetState::Browse;
@@ -362,8 +362,9 @@ void Dataset::post()
         notify(DataEvent::UpdateRecord);
     for (Dataset *detail : std::vector(m_d->details))
         detail->finishEdit();
-    while (!m_d->interrupted.empty())
-        follow(*m_d->interrupted.front());
+    if (m_d->isInterrupted)
+        throw Error("Brakowało połączenia albo ktoś zajmował dane, kiedy program przeliczał tę pozycję. Zrezygnuj ze "
+                    "zmian i wpisz je jeszcze raz.");
     doBeforePost();
     if (!isEditing()) // it was given up there
         throw AbortError();

@@ -199,7 +199,6 @@ private:
     QVariant computedValue(const Field &field) const;
     QVariant lookedUp(const Field &field) const;
     void setFieldValue(Field &field, const QVariant &value);
-    void follow(Field &field);
 
     mutable int m_row = -1; ///< position of the current row; `RowPeek` changes it for a while
     bool m_bof = true;

@@ -152,13 +152,6 @@ QVariant Dataset::lookedUp(const Field &field) const
     return field.lookupDataset->lookupKnown(field.lookup.fromKey, keys, field.lookup.result).value(0);
 }
 
-/// What follows from a value couldn't be read or stored, though nothing speaks against it.
-static bool wasInterrupted(const Error &error)
-{
-    return error.kind == ErrorKind::FileLocked || error.kind == ErrorKind::FileError
-        || error.kind == ErrorKind::DiskFull || ServerQuestion::wasGivenUp();
-}
-
 void Dataset::setFieldValue(Field &field, const QVariant &value)
 {
     if (field.kind() != Field::Kind::Data) {
@@ -190,25 +183,18 @@ void Dataset::setFieldValue(Field &field, const QVariant &value)
         setTyped(field, value);
     }
     m_modified = true;
-    follow(field);
-    notify(DataEvent::FieldChanged, &field);
-}
-
-/// Its rules, which may set each other's fields. Where they are interrupted, they run again before the row is stored.
-void Dataset::follow(Field &field)
-{
-    if (!field.onChange || field.m_changing)
-        return;
-    const QScopedValueRollback changing(field.m_changing, true);
-    std::erase(m_d->interrupted, &field);
-    const size_t place = m_d->interrupted.size(); // before those that its rules set
-    try {
-        field.onChange(field);
-    } catch (const Error &error) {
-        if (wasInterrupted(error) && isEditing())
-            m_d->interrupted.insert(m_d->interrupted.begin() + std::min(place, m_d->interrupted.size()), &field);
-        throw;
+    if (field.onChange && !field.m_changing) { // rules may set each other's fields
+        const QScopedValueRollback changing(field.m_changing, true);
+        try {
+            field.onChange(field);
+        } catch (const Error &error) {
+            m_d->isInterrupted |= isEditing()
+                && (error.kind == ErrorKind::FileLocked || error.kind == ErrorKind::FileError
+                    || ServerQuestion::wasGivenUp());
+            throw;
+        }
     }
+    notify(DataEvent::FieldChanged, &field);
 }
 
 void Dataset::setTyped(const Field &field, const QVariant &value)

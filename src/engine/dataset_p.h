@@ -55,7 +55,7 @@ struct Dataset::Private {
     // The row being typed.
     int typedRow = -1; ///< where it stands
     TypedValues typed;
-    std::vector<Field *> interrupted; ///< whose rules have to run again
+    bool isInterrupted = false; ///< before all had followed from what was typed: amounts may belong to another currency
     Bookmark before; ///< the row that an insert left
 
     std::unordered_map<int, ComputedRow> computed; ///< by row; forgotten on every change

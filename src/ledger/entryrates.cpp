@@ -6,7 +6,6 @@
 #include "data/dm.h"
 #include "entries/storedrows.h"
 #include "ledger/messages.h"
-#include <QScopeGuard>
 
 /// The currency and the day on which the entry's rates depend. Without a day of issue it is issued as it is entered.
 GivenRate EntryRates::ratesWanted() const
@@ -108,7 +107,7 @@ void EntryRates::followDates()
     const GivenRate wanted = ratesWanted();
     const Currency rate = tblKsiega["Kurs"].asCurrency();
     const bool chosen = tblKsiega["KursV"].asCurrency() != rate; // only its user gives the VAT another one
-    if (m_isBehind || wanted.currency != m_rate.currency || wanted.day != m_rate.day
+    if (wanted.currency != m_rate.currency || wanted.day != m_rate.day
         || (!chosen && dataModule<TdtmWaluty>().HasNewRate(m_rate, rate)))
         RefreshEntryRates();
 }
@@ -120,10 +119,6 @@ void EntryRates::RefreshEntryRates()
         int row = 0, rowOfVat = 0;
     } now;
     const GivenRate hadBefore = std::exchange(m_rate, ratesWanted());
-    const bool wasBehind = m_isBehind;
-    const auto note = qScopeGuard([this, before = std::uncaught_exceptions()] {
-        m_isBehind = std::uncaught_exceptions() > before; // somebody keeps the positions from being written
-    });
     const int currencyBefore = hadBefore.currency, currency = m_rate.currency;
     const QDate day = m_rate.day;
     if (m_entry.isForeign() && !m_entry.IsOpeningBalance()) {
@@ -147,9 +142,8 @@ void EntryRates::RefreshEntryRates()
     SetFieldOrNull(tblKsiega["@IKursV"], now.rowOfVat);
     SetFieldOrNull(tblKsiega["Kurs"], now.rate);
     SetFieldOrNull(tblKsiega["KursV"], now.ofVat);
-    if (wasBehind || now.rate != before || now.ofVat != ofVatBefore || currency != currencyBefore) {
-        recalcAtRate(wasBehind ? ExchangeRate()
-                               : ExchangeRate{before, dataModule<TdtmWaluty>().UnitOf(currencyBefore)});
+    if (now.rate != before || now.ofVat != ofVatBefore || currency != currencyBefore) {
+        recalcAtRate({before, dataModule<TdtmWaluty>().UnitOf(currencyBefore)});
         tblKsiega.NotifyWindow(LedgerMessage::RateChanged);
     }
 }

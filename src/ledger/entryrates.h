@@ -11,7 +11,7 @@ public:
 
     /// Reads the central bank's rates of the entry's days. Its amounts in zł follow.
     void RefreshEntryRates();
-    void noteRates() { m_rate = ratesWanted(), m_isBehind = false; } ///< it has those that it wants
+    void noteRates() { m_rate = ratesWanted(); } ///< it has those that it wants
     /// The same when its currency or days want other rates than it has, or the table has newer ones for them.
     void followDates();
     /// The amounts in the currency stand, those in zł follow the rate unless it is the same as `before`: converted to
@@ -33,5 +33,4 @@ private:
     TypedBack &m_typedBack;
     QzTable &tblKsiega, &tblKsgPoz;
     GivenRate m_rate; ///< of the entry being typed; a stored one keeps what it has
-    bool m_isBehind = false; ///< its amounts may still be those of another rate
 };
