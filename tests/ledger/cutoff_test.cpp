@@ -182,6 +182,7 @@ TEST_F(CutOff, ACorrectionIsStoredAfterAColleagueGaveHersUp)
         office.tell();
         office.await();
         entries.cancel();
+        database().otherUsers(); // nobody waits until a lock is let go: the answer comes after that
         office.tell();
         office.await();
     });
