@@ -188,9 +188,7 @@ void Dataset::setFieldValue(Field &field, const QVariant &value)
         try {
             field.onChange(field);
         } catch (const Error &error) {
-            m_d->isInterrupted |= isEditing()
-                && (error.kind == ErrorKind::FileLocked || error.kind == ErrorKind::FileError
-                    || ServerQuestion::wasGivenUp());
+            m_d->isInterrupted |= isEditing() && (error.kind == ErrorKind::FileError || ServerQuestion::wasGivenUp());
             throw;
         }
     }

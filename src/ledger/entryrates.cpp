@@ -181,12 +181,13 @@ void EntryRates::rateTyped(const Field &typed)
 void EntryRates::recalcAtRate(const ExchangeRate &before)
 {
     std::vector<StoredPosition> positions = PositionsOf(m_entry.id());
+    const bool wasBehind = std::exchange(m_isBehind, !positions.empty()); // until they are written
     if (positions.empty())
         return;
     tblKsgPoz.finishEdit();
     const ExchangeRate now = m_entry.exchange();
     Transaction together(database(), database().firmFolder());
-    if (now != before) {
+    if (wasBehind || now != before) {
         tblKsiega.NoteEdit();
         for (StoredPosition &stored : positions)
             stored.position = changeExchange(stored.position, now);
@@ -194,6 +195,13 @@ void EntryRates::recalcAtRate(const ExchangeRate &before)
     }
     m_details.follow();
     together.commit();
+    m_isBehind = false;
+}
+
+void EntryRates::catchUp()
+{
+    if (m_isBehind)
+        recalcAtRate(m_entry.exchange());
 }
 
 // --- VAT that is paid in zł
