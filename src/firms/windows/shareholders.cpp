@@ -53,7 +53,7 @@ bool TfrmUdzialowcy::enterInShares()
     if (!EnterMovesFocus || gridAround(*focusWidget()) != &shares || !shares.dataset()->isEditing()
         || !shares.editableField(1).isEmpty())
         return false;
-    PostWithFieldCheck(*shares.dataset());
+    finishRow(shares);
     shares.setCurrentField("Od");
     OKBtn->setFocus();
     return true;

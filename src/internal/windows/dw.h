@@ -24,7 +24,6 @@ protected:
     void ShowFirstPages() override;
     void EnterDetailGrid(DataGrid &grid) override;
     void LeaveDetailGrid(DataGrid &grid) override;
-    bool GridKeyAction(DataGrid &grid, QKeyEvent &key, QWidget *previous, QWidget *next, QWidget *escape) override;
     void tableMessage(QzTable &table, TableMessage message) override;
 
     void ReadFormStatus() override;
@@ -41,8 +40,6 @@ protected:
 
 private:
     void makeEntry();
-    void typePosition(const QString &field);
-    bool dropEmptyPosition();
     void checkDate();
     bool mayBook() const;
     void book();
