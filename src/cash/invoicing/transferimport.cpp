@@ -501,6 +501,8 @@ CashItemValues TransferImport::itemOf(const TransferItem &source, int report, co
         if (item.payments.size() == first)
             continue;
         item.payments[first].more = keysThere(settled);
+        if (item.payments[first].payment != 0 && !settled["Termin"].isNull()) // it may have been put off there
+            item.payments[first].more << std::pair{QString("Termin"), QVariant(settled["Termin"].asDate())};
         if (settled["Kompensata"].asBoolean())
             item.payments[first].more << std::pair{QString("Kompensata"), QVariant(true)}
                                       << std::pair{QString("@IForma"),

@@ -593,7 +593,7 @@ TEST(TransferImport, WaitsForDocumentsThatAreBeingTyped)
     EXPECT_EQ(import.imported, 2);
 }
 
-TEST(TransferImport, TakesRestsAsTheyAreDueThere)
+TEST(TransferImport, TakesInstalmentsAsTheyAreDueThere)
 {
     const SampleFirm firm;
     const QString path = firm.db.folder() + "/kasa.buf";
@@ -603,12 +603,13 @@ TEST(TransferImport, TakesRestsAsTheyAreDueThere)
     part.open[0].set("ToPayWaluta", Currency(500));
     part.open[1].set("ToPayWaluta", Currency(700));
     part.open[1].set("Termin", day("31.3.2013"));
+    part.settled.set("Termin", day("15.3.2013"));
     replaceFile(path, transferfile::write({reports[0]}));
     Agreeing user;
     TransferImport().run(path);
     EXPECT_EQ(rowsOfSql(R"(SELECT "ToPayWaluta"+0.0,"Termin",coalesce("@IKP",0)>0 FROM firm."PLATNOSC"
                            WHERE "Nr_faktury"='FV 2/2013' ORDER BY "Termin","ToPayWaluta")"),
-              (QStringList{"500.00|2013-02-28|0", "800.00|2013-02-28|1", "700.00|2013-03-31|0"}));
+              (QStringList{"500.00|2013-02-28|0", "800.00|2013-03-15|1", "700.00|2013-03-31|0"}));
 }
 
 /// Invoices are imported first, and tell what was paid; the cash report brings the receipts.
