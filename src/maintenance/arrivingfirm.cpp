@@ -213,7 +213,7 @@ private:
     /// A firm that comes back brings what was sent in the meantime.
     void settleSent(const CardTable &card)
     {
-        const Keys owners = m_isNew ? m_keys["OWNERS"] : presentOwners();
+        const Keys owners = m_isNew ? m_keys["OWNERS"] : (m_keys["OWNERS"] = presentOwners());
         QList<Row> missing;
         for (const bool ofFirm : {true, false})
             for (Row row : rowsOf(card.table, (ofFirm ? "" : "NOT ") + sentForFirm)) {

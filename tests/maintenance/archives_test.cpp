@@ -1170,6 +1170,17 @@ TEST_F(MovedFirm, GoesOnWithItsBankAccounts)
         << "another account is another one, and no second default";
 }
 
+/// On another computer the same owner has another key.
+TEST_F(MovedFirm, ComesBackWithTheTransfersOfItsOwner)
+{
+    storeUncounted(R"(INSERT INTO firm.NPRZELEW("@I","@IOwner") VALUES(1,3),(2,NULL))");
+    archive({second});
+    storeUncounted(R"(UPDATE bin.OWNERS SET "@I"=9 WHERE "@I"=3; UPDATE bin.PRZYCH SET "@IOwner"=9 WHERE "@IOwner"=3)");
+    EXPECT_EQ(restore({{second, 2}}), "");
+    books.setFirm(2);
+    EXPECT_EQ(text(R"(SELECT coalesce("@IOwner",0) FROM firm.NPRZELEW ORDER BY "@I")"), "9,0");
+}
+
 TEST_F(MovedFirm, KnowsItsOwnerByHisNumbers)
 {
     storeUncounted(R"(UPDATE bin.OWNERS SET PESEL='70010112345' WHERE "@I"=3)");
