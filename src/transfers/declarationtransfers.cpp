@@ -5,6 +5,7 @@
 #include "core/messages.h"
 #include "core/session.h"
 #include "core/typedrows.h"
+#include "engine/server/serverupkeep.h"
 
 namespace {
 
@@ -92,9 +93,10 @@ TPrzelZusRec zusTransfer(const Row &declaration, const Row &owner)
 
 QList<int> firmsThatPayFor(int owner)
 {
-    const QList<int> firms = listOf<int>(R"(SELECT p."@IFirma" FROM bin."PRZYCH" p JOIN bin."FIRM" f
-                                            ON f."@I"=p."@IFirma" WHERE p."@IOwner"=?1 ORDER BY p."@I")",
-                                         {owner});
+    QList<int> firms = listOf<int>(R"(SELECT p."@IFirma" FROM bin."PRZYCH" p JOIN bin."FIRM" f
+                                      ON f."@I"=p."@IFirma" WHERE p."@IOwner"=?1 ORDER BY p."@I")",
+                                   {owner});
+    firms.removeIf([closed = firmsClosedToUser(database())](int firm) { return closed.contains(firm); });
     return firms.isEmpty() ? QList<int>{session().firm().number} : firms;
 }
 

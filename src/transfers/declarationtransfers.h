@@ -16,7 +16,8 @@ DeclarationLink linkOf(const Row &declaration, IncomeTax tax);
 /// What one of these firms has prepared for the declaration and not sent yet: "230,00, 31-01-2014".
 QString waitingTransfer(const DeclarationLink &declaration, const QList<int> &firms);
 
-/// The firms whose income the owner has, from whose accounts he can pay; without any the current one.
+/// The firms whose income the owner has, from whose accounts he can pay, as far as the user may open them; without any
+/// the current one.
 QList<int> firmsThatPayFor(int owner);
 
 /// The symbol that users set for an income tax; warns when there is none, and proposes one.

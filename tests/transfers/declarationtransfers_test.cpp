@@ -1,8 +1,11 @@
 #include "transfers/declarationtransfers.h"
 
 #include "core/settings.h"
+#include "engine/server/serverlogins.h"
 #include "support/open_database.h"
 #include "support/scripted_messages.h"
+#include "support/server.h"
+#include "support/uncounted.h"
 
 static QString line(const TPrzelPitRec &tax)
 {
@@ -53,4 +56,28 @@ TEST(DeclarationTransfers, WarnOfASymbolThatIsNotSet)
     EXPECT_EQ(symbolForTransfer(IncomeTax::Linear), "PPL");
     EXPECT_EQ(user.take(), "");
     programIni().close();
+}
+
+/// An office's server opens no other firm to her, and no list of its transfers.
+TEST(DeclarationTransfers, ArePreparedInFirmsThatTheUserMayOpen)
+{
+    const TestServer &server = TestServer::instance();
+    const QString root = server.newOffice("PIERWSZE1");
+    workOnServerAs(root, "ADMIN");
+    openDatabase(root);
+    storeUncounted(R"(INSERT INTO bin."FIRM"("@I","Nazwa","Katalog") VALUES(1,'A','DANE.1'),(2,'B','DANE.2'))");
+    storeUncounted(R"(INSERT INTO bin."PRZYCH"("@I","@IOwner","@IFirma") VALUES(1,5,1),(2,5,2))");
+    for (const int firm : {2, 1})
+        openFirm(root + "/DANE." + QString::number(firm));
+    EXPECT_EQ(firmsThatPayFor(5), (QList{1, 2}));
+    keepLogin(database(), "ANNA", false, {});
+    openFirmsTo(database(), 2, {1});
+    limitLogin(database(), "ANNA", true, 2);
+    closeDatabase();
+    workOnServerAs(root, "ANNA");
+    openDatabase(root);
+    EXPECT_EQ(firmsThatPayFor(5), QList{1});
+    closeDatabase();
+    workOnServerAs(root, "");
+    server.drop(root);
 }
