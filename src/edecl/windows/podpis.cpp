@@ -17,6 +17,7 @@
 #include <QPlainTextEdit>
 #include <QPushButton>
 #include <QRegularExpression>
+#include <QScopeGuard>
 
 namespace {
 
@@ -129,13 +130,8 @@ void TfrmPodpis::run(const std::function<void()> &step)
 void TfrmPodpis::sign()
 {
     SignatureCard &card = m_certificates->Login();
-    try {
-        m_filing.SignDocument(card);
-    } catch (...) {
-        m_certificates->Logout();
-        throw;
-    }
-    m_certificates->Logout();
+    const auto atEnd = qScopeGuard([this] { m_certificates->Logout(); });
+    m_filing.SignDocument(card);
 }
 
 void TfrmPodpis::send()

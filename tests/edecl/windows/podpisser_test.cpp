@@ -1,9 +1,11 @@
 #include "edecl/windows/podpisser.h"
 
 #include "core/settings.h"
+#include "core/typedrows.h"
 #include "edecl/vatfirms.h"
 #include "edecl/windows/edekhistdruk.h"
 #include "edecl/windows/zakresvatser.h"
+#include "support/agreeing_user.h"
 #include "support/scripted_messages.h"
 #include "support/windows.h"
 #include <QCheckBox>
@@ -95,6 +97,39 @@ TEST(PodpisSer, FilesTheDeclarationsOfAllFirmsWithOnePin)
     click(window, "&Historia e-deklaracji VAT-7");
     ASSERT_EQ(viewer.shown.size(), 2u);
     keepPage(viewer.shown.back(), "historia");
+    computerIni().close();
+}
+
+TEST(PodpisSer, SignsOneMonthAfterAnotherAndWhatWasClosedSince)
+{
+    VatFirms office;
+    const DecliningUser user; // firms that lack something stop nobody
+    computerIni().open(office.books.folder() + "/komputer.ini");
+    computerIni().write(u"eDeklaracja", u"PodpisDLL", TestCard::library);
+    const auto close = [&](int firm, int month) {
+        database().exec("INSERT INTO " + database().schema(office.firms[firm].folder)
+                            + R"(."VAT7"("@I","Rok","Miesiac","Closed","V_do_zaplaty") VALUES(?1,2011,?2,1,5))",
+                        {month, month - 1});
+    };
+    TfrmPodpisSer window([&] { return office.firms; }, [](const QList<int> &) {});
+    const auto sign = [&](int month, const char *pin = "1234") {
+        chooseMonth(window, {2011, month});
+        for (QLineEdit *edit : window.findChildren<QLineEdit *>())
+            if (edit->echoMode() == QLineEdit::Password)
+                edit->setText(pin);
+        click(window, "&1. Podpisz dokumenty");
+        int signedOnes = 0;
+        for (const OfficeFirm &firm : office.firms)
+            signedOnes +=
+                hasRows(database().schema(firm.folder) + R"(."VAT7" WHERE "Miesiac"=?1 AND "STATUS"=1)", {month - 1});
+        return signedOnes;
+    };
+    close(0, 2);
+    EXPECT_EQ(sign(2), 1);
+    EXPECT_EQ(sign(1), 2);
+    close(1, 2);
+    EXPECT_EQ(sign(2, "1111"), 1) << "a wrong PIN";
+    EXPECT_EQ(sign(2), 2);
     computerIni().close();
 }
 
