@@ -221,6 +221,23 @@ TEST_F(DataControls, WhatIsNoChoiceLeavesTheOldOne)
     }
 }
 
+TEST_F(DataControls, AnEmptyChoiceShowsNone)
+{
+    auto &rate = add(new ChoiceBox(source, "Wroku", [] { return Choices{{1, "zw"}, {2, "0"}}; }));
+    rate.MayClear = true;
+    showAndActivate(window);
+    table.edit();
+    for (const bool isDeleted : {false, true}) {
+        table["Wroku"] = 2;
+        EXPECT_EQ(rate.currentText(), "0");
+        rate.setFocus();
+        isDeleted ? press(Qt::Key_Delete) : table["Wroku"].clear();
+        EXPECT_EQ(rate.currentText(), "");
+        rate.clearFocus();
+        EXPECT_TRUE(table["Wroku"].isNull());
+    }
+}
+
 TEST_F(DataControls, AChoiceIsClickedInADialogToo)
 {
     QDialog dialog;

@@ -64,8 +64,8 @@ void ChoiceBox::showField(const Field *field)
     offer();
     const auto chosen =
         std::ranges::find(m_choices, field && !field->isNull() ? field->asInteger() : -1, &Choice::code);
-    setCurrentIndex(chosen == m_choices.end() ? -1 : int(chosen - m_choices.begin()));
     setPlaceholderText(field ? field->displayText() : QString()); // one that is no longer offered
+    setCurrentIndex(chosen == m_choices.end() ? -1 : int(chosen - m_choices.begin())); // last: "" chooses the first one
 }
 
 int ChoiceBox::chosen() const
@@ -97,8 +97,8 @@ void ChoiceBox::clearChoice()
     if (!typed())
         return;
     m_cleared = true;
-    setCurrentIndex(-1);
     setPlaceholderText({});
+    setCurrentIndex(-1);
     explain();
 }
 
