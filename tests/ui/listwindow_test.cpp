@@ -151,6 +151,27 @@ TEST_F(ListWindow, SaysWhenItHasNoProperties)
     EXPECT_EQ(user.take(), "I Okno DOWODY WEWNĘTRZNE nie posiada żadnych właściwości do ustawienia");
 }
 
+TEST_F(ListWindow, WhatWasGivenUpInItsPropertiesDoesNotFilterLater)
+{
+    Documents window(table);
+    auto *box = new QCheckBox;
+    auto *list = new QComboBox;
+    list->addItems({"wszystkie", "zapłacone"});
+    window.AddProperty({}, box);
+    window.AddProperty({}, list);
+    showAndActivate(window);
+    for (const Qt::Key key : {Qt::Key_Escape, Qt::Key_PageDown}) {
+        inDialog<PanelDialog>([&](PanelDialog &) {
+            box->setChecked(true);
+            list->setCurrentIndex(1);
+            press(key);
+        });
+        window.StLocBtnClick();
+        EXPECT_EQ(box->isChecked(), key == Qt::Key_PageDown);
+        EXPECT_EQ(list->currentIndex(), key == Qt::Key_PageDown);
+    }
+}
+
 TEST_F(ListWindow, LetsTheTableGoAlsoWhenItsSettingsCannotBeStored)
 {
     struct Unlucky : Documents {
@@ -899,7 +920,7 @@ TEST_F(ListWindow, LeavesTheMainWindowInSight)
                                      {"placed by an earlier version", high, {30, 60}, "", true},
                                      {"placed here by the user", high, {30, 60}, here, false},
                                      {"placed here in the corner", high, {}, here, false},
-             {"below it there is nothing", low, {30, room.bottom() - 300}, "", true},
+                                     {"below it there is nothing", low, {30, room.bottom() - 300}, "", true},
                                      {"too little is left beside it", huge, {}, "", false}}) {
         userIni(1).update([&, &stored = stored, &screen = screen](IniFile &ini) {
             ini.write(u"DW", u"Left", stored.x());

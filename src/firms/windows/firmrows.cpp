@@ -96,12 +96,6 @@ void ActiveRowsForm::AfterCallStatus()
                                                                                : onlyInactive;
 }
 
-void ActiveRowsForm::CancelCallStatus()
-{
-    m_active->setChecked(Table->PropertiesFilter != onlyInactive);
-    m_inactive->setChecked(Table->PropertiesFilter != onlyActive);
-}
-
 void ActiveRowsForm::SetStatusBar()
 {
     FirmRowsForm::SetStatusBar();

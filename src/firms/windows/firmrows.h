@@ -37,7 +37,6 @@ protected:
     bool LGridKeyDown(QKeyEvent &key) override;
     void ReadFormStatus() override;
     void AfterCallStatus() override;
-    void CancelCallStatus() override;
     void SetStatusBar() override;
 
 private:

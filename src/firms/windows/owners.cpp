@@ -185,15 +185,9 @@ void TfrmOwners::WriteFormStatus()
 void TfrmOwners::BeforeCallStatus()
 {
     TLPRForm::BeforeCallStatus();
-    m_wasCurrentFirmOnly = m_currentFirmOnly->isChecked();
     auto *order = UPanel->findChild<QComboBox *>("IndexCombo");
     order->clear();
     order->addItem("Nazwisko i imię");
-}
-
-void TfrmOwners::CancelCallStatus()
-{
-    m_currentFirmOnly->setChecked(m_wasCurrentFirmOnly);
 }
 
 void TfrmOwners::AfterCallStatus()

@@ -42,7 +42,6 @@ protected:
     void WriteFormStatus() override;
     void BeforeCallStatus() override;
     void AfterCallStatus() override;
-    void CancelCallStatus() override;
     void SetStatusBar() override;
 
 private:
@@ -74,5 +73,4 @@ private:
     QHash<QString, AddressPage> m_addressPages; ///< by prefix
 
     QCheckBox *m_currentFirmOnly;
-    bool m_wasCurrentFirmOnly = false; ///< before the properties dialog
 };

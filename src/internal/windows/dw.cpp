@@ -233,18 +233,6 @@ void TfrmDW::WriteFormStatus()
     IniWriteInteger(u"DW", u"CurrRodzajDW", 1, getRodzDowFilter());
 }
 
-void TfrmDW::BeforeCallStatus()
-{
-    TLPRForm::BeforeCallStatus();
-    m_kindBefore = m_kinds->currentIndex();
-}
-
-void TfrmDW::CancelCallStatus()
-{
-    TLPRForm::CancelCallStatus();
-    m_kinds->setCurrentIndex(m_kindBefore);
-}
-
 void TfrmDW::AfterCallStatus()
 {
     TLPRForm::AfterCallStatus();

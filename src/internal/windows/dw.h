@@ -28,8 +28,6 @@ protected:
 
     void ReadFormStatus() override;
     void WriteFormStatus() override;
-    void BeforeCallStatus() override;
-    void CancelCallStatus() override;
     void AfterCallStatus() override;
     void SetStatusBar() override;
     bool KeepPostedEntryVisible() override;
@@ -52,7 +50,6 @@ private:
     QTabWidget *m_tabs = nullptr;
     QComboBox *m_kinds;
     QAction *m_book;
-    int m_kindBefore = 0; ///< its line in the list, while the properties are open
 };
 
 /// Opens the window on that document. One outside the period of work isn't in its list: then `elsewhere` is told, or a

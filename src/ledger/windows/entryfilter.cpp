@@ -139,6 +139,7 @@ void EntryFilter::read(const QString &section)
     const auto kind = std::ranges::find(kinds, text("URodzaj"), &Choice::name);
     const int contractor = keyOf("KONTRAH", "Skrot", text("UKontrahent"));
     const int event = keyOf("ZDARZEN", "Zdarzenie", text("UZdarzenie1"));
+    giveUp();
     m_row.edit();
     m_row["Rodzaj"].setValue(kind == kinds.end() ? QVariant() : kind->code);
     m_row["@IKontrah"].setValue(number(contractor, contractor > 0));
@@ -165,20 +166,14 @@ void EntryFilter::write(const QString &section)
         IniWriteBool(section, u"UInnaDataVat", 1, m_row["@InnaDataVat"].asBoolean());
 }
 
-void EntryFilter::remember()
+void EntryFilter::offer()
 {
     showWithLabel(*m_cash, mayOpen("actKasaBank"));
-    m_before.clear();
-    for (const Property &property : properties)
-        m_before.emplaceBack(property.field, m_row[property.field].value());
 }
 
-void EntryFilter::restore()
+void EntryFilter::giveUp()
 {
-    m_row.edit();
-    for (const auto &[field, value] : m_before)
-        m_row[field].setValue(value);
-    m_row.post();
+    m_row.cancel();
 }
 
 // --- What it means

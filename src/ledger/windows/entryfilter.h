@@ -14,8 +14,8 @@ public:
     void addTo(TLForm &window);
     void read(const QString &section); ///< from the user's settings; what no longer exists is left out
     void write(const QString &section);
-    void remember(); ///< before the properties dialog …
-    void restore(); ///< … and when it was cancelled
+    void offer(); ///< before the properties dialog …
+    void giveUp(); ///< … and when it was cancelled
 
     QString text(); ///< for `PropertiesFilter`, without the description
     QString description() const;
@@ -29,6 +29,5 @@ private:
     MemoryTable m_row; ///< one row: what is asked for; null asks for nothing
     DataSource m_source;
     QWidget *m_cash = nullptr; ///< asks for what was booked in cash and bank reports
-    QList<std::pair<QString, QVariant>> m_before;
     bool m_withVat;
 };

@@ -444,12 +444,12 @@ void TfrmKsiegaNV::WriteFormStatus()
 void TfrmKsiegaNV::BeforeCallStatus()
 {
     TLPRForm::BeforeCallStatus();
-    m_filter.remember();
+    m_filter.offer();
 }
 
 void TfrmKsiegaNV::CancelCallStatus()
 {
-    m_filter.restore();
+    m_filter.giveUp();
 }
 
 void TfrmKsiegaNV::AfterCallStatus()

@@ -21,6 +21,7 @@ protected:
     void FormClose() override;
     void FollowRow() override;
     void AfterCallStatus() override;
+    void CancelCallStatus() override { m_filter.cancel(); }
     void SetStatusBar() override;
     void GridPopupMenuPopup() override;
     void AfterColumnsChanged() override;

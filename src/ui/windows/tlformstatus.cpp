@@ -4,6 +4,7 @@
 #include "core/beingtyped.h"
 #include "core/messages.h"
 #include "core/session.h"
+#include "ui/controls/dbcontrol.h"
 #include "ui/controls/guarded.h"
 #include "ui/controls/icons.h"
 #include "ui/controls/periodbox.h"
@@ -13,6 +14,7 @@
 #include "ui/windows/statuspanels.h"
 #include "ui/windows/tlform.h"
 #include <QBoxLayout>
+#include <QCheckBox>
 #include <QComboBox>
 #include <QLabel>
 #include <QPushButton>
@@ -179,6 +181,22 @@ static bool isPutAway(const QWidget *control)
     return control->isHidden() && control->testAttribute(Qt::WA_WState_ExplicitShowHide);
 }
 
+/// Puts back what stands in boxes now. Those of a table's row are their window's to keep.
+static std::function<void()> asTheyAre(const QWidget &properties)
+{
+    std::vector<std::function<void()>> boxes;
+    for (QCheckBox *box : properties.findChildren<QCheckBox *>())
+        if (!dynamic_cast<DBControl *>(box))
+            boxes.push_back([box, isChecked = box->isChecked()] { box->setChecked(isChecked); });
+    for (QComboBox *box : properties.findChildren<QComboBox *>(Qt::FindDirectChildrenOnly))
+        if (!dynamic_cast<DBControl *>(box))
+            boxes.push_back([box, chosen = box->currentIndex()] { box->setCurrentIndex(chosen); });
+    return [boxes] {
+        for (const auto &putBack : boxes)
+            putBack();
+    };
+}
+
 void TLForm::StLocBtnClick()
 {
     if (!StLocBtn->isEnabled())
@@ -188,6 +206,7 @@ void TLForm::StLocBtnClick()
     BeforeCallStatus();
     if (std::ranges::all_of(UPanel->findChildren<QWidget *>(Qt::FindDirectChildrenOnly), isPutAway))
         return InfoMsg("Okno " + Table->OutTableName() + " nie posiada żadnych właściwości do ustawienia");
+    const auto giveUp = asTheyAre(*UPanel);
     PanelDialog dialog("Właściwości", *UPanel, this);
     dialog.cancelButton->setText("Powrót");
     dialog.HelpTopic = HelpTopic;
@@ -205,6 +224,7 @@ void TLForm::StLocBtnClick()
         restoreDefaultParameters();
         break;
     case PanelDialog::Cancel:
+        giveUp();
         CancelCallStatus();
         break;
     }
