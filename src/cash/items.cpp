@@ -70,7 +70,7 @@ void CashItems::bind()
     tblKP.on.afterEdit += tblKP.on.afterInsert += [this] {
         m_contractor.begin();
         m_agreed.clear();
-        m_documents.forgetInterest();
+        m_documents.forgetItem();
     };
     tblKP.on.beforePost += [this] { check(); };
     tblKP.on.afterPost += [this] {
@@ -196,6 +196,8 @@ void CashItems::check()
 {
     m_closed.CheckReportOpen(); // again: it may have been closed while the item was typed
     CheckClosedRow(RowOperation::Post, tblKP);
+    if (m_documents.isBehind())
+        m_documents.followRate();
     const CashReport report = m_cash.report();
     const QList<int> payments = paymentsOf(tblKP["@I"].asInteger());
     m_agreed.askAgain();

@@ -143,7 +143,7 @@ void EntryRates::RefreshEntryRates()
     SetFieldOrNull(tblKsiega["Kurs"], now.rate);
     SetFieldOrNull(tblKsiega["KursV"], now.ofVat);
     if (now.rate != before || now.ofVat != ofVatBefore || currency != currencyBefore) {
-        recalcAtRate({before, dataModule<TdtmWaluty>().UnitOf(currencyBefore)});
+        recalcAtRate();
         tblKsiega.NotifyWindow(LedgerMessage::RateChanged);
     }
 }
@@ -155,7 +155,6 @@ void EntryRates::rateTyped(const Field &typed)
     const auto completing = tblKsiega.completing();
     const bool ofVat = typed.name().endsWith(u'V');
     const bool oneRate = m_entry.IsSaleOrPurchase() && !tblKsiega["VatInPLN"].asBoolean();
-    const ExchangeRate before = typed.name() == "Kurs" ? ExchangeRate() : m_entry.exchange();
     if (typed.name().startsWith(u'@')) {
         const DayRate chosen = dataModule<TdtmWaluty>().RateAtRow(typed.asInteger());
         // The rate of the day was missing, and now replaces what was proposed for both.
@@ -174,20 +173,21 @@ void EntryRates::rateTyped(const Field &typed)
     } else if (!ofVat && (oneRate || !tblKsiega["NBP"].asBoolean() || tblKsiega["KursV"].isNull())) {
         tblKsiega["KursV"] = typed;
     }
-    recalcAtRate(before);
+    recalcAtRate();
     tblKsiega.NotifyWindow(LedgerMessage::RateChanged);
 }
 
-void EntryRates::recalcAtRate(const ExchangeRate &before)
+void EntryRates::recalcAtRate()
 {
     std::vector<StoredPosition> positions = PositionsOf(m_entry.id());
-    const bool wasBehind = std::exchange(m_isBehind, !positions.empty()); // until they are written
-    if (positions.empty())
-        return;
-    tblKsgPoz.finishEdit();
     const ExchangeRate now = m_entry.exchange();
+    if (positions.empty()) {
+        m_ofAmounts = now;
+        return;
+    }
+    tblKsgPoz.finishEdit();
     Transaction together(database(), database().firmFolder());
-    if (wasBehind || now != before) {
+    if (now != m_ofAmounts) {
         tblKsiega.NoteEdit();
         for (StoredPosition &stored : positions)
             stored.position = changeExchange(stored.position, now);
@@ -195,13 +195,13 @@ void EntryRates::recalcAtRate(const ExchangeRate &before)
     }
     m_details.follow();
     together.commit();
-    m_isBehind = false;
+    m_ofAmounts = now;
 }
 
 void EntryRates::catchUp()
 {
-    if (m_isBehind)
-        recalcAtRate(m_entry.exchange());
+    if (m_entry.exchange() != m_ofAmounts)
+        recalcAtRate();
 }
 
 // --- VAT that is paid in zł

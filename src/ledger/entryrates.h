@@ -11,13 +11,14 @@ public:
 
     /// Reads the central bank's rates of the entry's days. Its amounts in zł follow.
     void RefreshEntryRates();
-    void noteRates() { m_rate = ratesWanted(), m_isBehind = false; } ///< it has those that it wants
+    void noteRates() { m_rate = ratesWanted(), m_ofAmounts = m_entry.exchange(); } ///< it has those that it wants
     /// The same when its currency or days want other rates than it has, or the table has newer ones for them.
     void followDates();
-    /// The amounts in the currency stand, those in zł follow the rate unless it is the same as `before`: converted to
-    /// and fro they would lose a grosz.
-    void recalcAtRate(const ExchangeRate &before);
-    void catchUp(); ///< before it is stored: amounts that couldn't follow at once do
+    /// The amounts in the currency stand, those in zł follow the rate unless they have it: converted to and fro they
+    /// would lose a grosz.
+    void recalcAtRate();
+    void recalcCopied() { m_ofAmounts = {}, recalcAtRate(); } ///< positions that have another entry's rate
+    void catchUp(); ///< before it is stored: somebody may have kept the amounts from being written
     void askAboutCurrencies(int ofContractor, int ofEntry, const QString &whatFollows = {}) const; ///< when they differ
 
 private:
@@ -34,5 +35,5 @@ private:
     TypedBack &m_typedBack;
     QzTable &tblKsiega, &tblKsgPoz;
     GivenRate m_rate; ///< of the entry being typed; a stored one keeps what it has
-    bool m_isBehind = false; ///< its positions have the amounts of another rate: somebody kept them from being written
+    ExchangeRate m_ofAmounts; ///< at which its positions were reckoned last
 };

@@ -377,7 +377,8 @@ void TypedPositions::PastePositions(const QList<ColumnValues> &copied)
     if (m_entry.isForeign()) {
         const ExchangeRate now = m_entry.exchange(); // that of the new entry's day
         const auto isConverted = [&](const StoredPosition &stored) { return isAtRate(stored.position, now); };
-        m_rates.recalcAtRate(std::ranges::all_of(PositionsOf(m_entry.id()), isConverted) ? now : ExchangeRate());
+        if (!std::ranges::all_of(PositionsOf(m_entry.id()), isConverted))
+            m_rates.recalcCopied();
     }
     m_details.follow();
 }
