@@ -129,11 +129,9 @@ std::vector<QVariant> RowCache::valuesAround(const KeyList &keys, int row, int c
 
 RowCache::Page &RowCache::fetch(const KeyList &keys, int first, int count)
 {
-    Page page;
     std::vector<int> wanted;
     keys.copy(first, count, wanted);
-    page.first = first;
-    page.count = int(wanted.size());
+    Page page{first, int(wanted.size())};
     read(wanted, page);
     return keep(std::move(page));
 }
