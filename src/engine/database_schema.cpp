@@ -2,6 +2,7 @@
 #include "engine/database_p.h"
 #include "engine/foldertables.h"
 #include "engine/rowrules.h"
+#include "engine/server/serverlogins.h"
 #include <QCoreApplication>
 #include <optional>
 
@@ -205,6 +206,17 @@ QStringList versionSql(const QString &schema, TablesVersion version)
             QStringLiteral("INSERT INTO %1.lidvar_version VALUES(%2)").arg(schema).arg(version.checksum)};
 }
 
+/// Who was cut off from the server while he typed may come back to it. We ourselves begin anew.
+static void refuseAwaited(QStringList users)
+{
+    users.removeAll(serverUser());
+    if (users.isEmpty())
+        return;
+    SystemError error(ErrorKind::TableBusy, QStringLiteral("Table is busy."));
+    error.user = users.first();
+    throw error;
+}
+
 void Database::Private::createOrUpgrade(const QString &schema, const QString &folder)
 {
     StoredFolder &stored = *bySchema(schema).stored;
@@ -213,10 +225,12 @@ void Database::Private::createOrUpgrade(const QString &schema, const QString &fo
     if (version == declaredVersion())
         return;
     std::optional<AloneInDatabase> alone;
-    if (version.size == 0)
+    if (version.size == 0) {
         shape(programTables(schema).first()); // the transaction counts there
-    else if (schema == QLatin1String("bin"))
+    } else if (schema == QLatin1String("bin")) {
         alone.emplace(q); // who types in an older program could neither store that any more nor give it up
+        refuseAwaited(store->awaited());
+    }
     Transaction upgrade(q, folder);
     addColumns(schema);
     addTables(schema);

@@ -37,7 +37,7 @@ void ForceSessionEnd(int user);
 bool IsSentAway(); ///< this user by that order, or because he logged on elsewhere in place of this program
 /// Ends this program when its user is sent away.
 void CheckSessionAlive();
-bool IsFirmClosedToUser(); ///< the current one, since he began to work in it
+bool IsFirmClosedToUser(); ///< the current one, since he began to work in it; also by a newer program
 void LeaveClosedFirm(); ///< ends this program then
 
 /// Clears the marks of users whose program ended without logging off; answers how many users work.

@@ -50,7 +50,10 @@ ServerStore::ServerStore(Connection &connection, const QString &root)
         renewOrder(m_line);
     m_schemas.insert(QStringLiteral("temp"), QStringLiteral("pg_temp"));
     introduce();
-    m_line.onOpened = [this] { introduce(); };
+    m_line.onOpened = [this] {
+        checkServerVersion(serverFolderVersion(m_line, QStringLiteral("bin"))); // there may be a newer one
+        introduce();
+    };
     m_use = std::make_unique<ServerLocks>(*this, QStringLiteral("bin"));
 }
 
