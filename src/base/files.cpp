@@ -1,7 +1,7 @@
 #include "base/files.h"
 
 #include "base/errors.h"
-#include "base/heldplace.h"
+#include "base/fileplace.h"
 #include "base/polish.h"
 #include "base/systemreason.h"
 #include <QDir>

@@ -1,6 +1,6 @@
 #include "base/errors.h"
+#include "base/fileplace.h"
 #include "base/files.h"
-#include "base/heldplace.h"
 #include "base/systemreason.h"
 #include <QDir>
 #include <QRandomGenerator>
@@ -71,7 +71,7 @@ mode_t rightsIn(const struct stat &folder)
     return (isPublic(folder) ? 0 : folder.st_mode & 0666) | 0600;
 }
 
-int create(const HeldPlace &place, int flags, FileAccess access)
+int create(const FilePlace &place, int flags, FileAccess access)
 {
     if (place.folder() < 0)
         return -1;
@@ -88,7 +88,7 @@ int create(const HeldPlace &place, int flags, FileAccess access)
 
 int openOwnFile(const QString &path, int flags)
 {
-    const HeldPlace place(path);
+    const FilePlace place(path);
     while (place.folder() >= 0) {
         // A pipe would be waited for, hence O_NONBLOCK.
         const int file =
@@ -147,10 +147,10 @@ NewFile::NewFile(const QString &path, FileAccess access) : m_place(path)
     int file = -1;
     do
         m_draft = place.path() + QString("/.lidvar-%1.new").arg(QRandomGenerator::system()->generate64(), 0, 36);
-    while ((file = create(HeldPlace(m_draft), O_RDWR, access)) < 0 && errno == EEXIST);
+    while ((file = create(FilePlace(m_draft), O_RDWR, access)) < 0 && errno == EEXIST);
     if (file < 0)
         throw failure("Błąd zapisu zbioru: ", path);
-    const HeldPlace held(path);
+    const FilePlace held(path);
     if (struct stat former; access == FileAccess::LikeFolder && !isShared(statOf(held.folder()))
         && ::fstatat(held.folder(), held.name(), &former, AT_SYMLINK_NOFOLLOW) == 0 && S_ISREG(former.st_mode))
         ::fchmod(file, former.st_mode & 0777);
@@ -185,7 +185,7 @@ void ForceFolders(const QString &folder)
     if (path.isEmpty() || QFileInfo(path).isDir())
         return;
     ForceFolders(QFileInfo(path).path());
-    const HeldPlace place(path);
+    const FilePlace place(path);
     const struct stat above = statOf(place.folder());
     const mode_t rights = (isPublic(above) ? 0 : above.st_mode & 0777) | 0700;
     if (::mkdirat(place.folder(), place.name(), rights) != 0 && !(errno == EEXIST && QFileInfo(path).isDir()))
@@ -229,7 +229,7 @@ HeldFolder HeldFolder::around(const QString &file)
     const QString folder = QFileInfo(file).path();
     if (folder.startsWith("/proc/self/fd/"))
         return HeldFolder(folder);
-    const HeldPlace place(folder);
+    const FilePlace place(folder);
     const int found =
         place.folder() < 0 ? -1 : ::openat(place.folder(), place.name(), O_DIRECTORY | O_NOFOLLOW | O_CLOEXEC);
     if (found < 0)

@@ -1,9 +1,9 @@
 #include "base/folders.h"
 
 #include "base/errors.h"
+#include "base/fileplace.h"
 #include "base/files.h"
 #include "base/formats.h"
-#include "base/heldplace.h"
 #include "base/polish.h"
 #include <QDir>
 #include <QRegularExpression>

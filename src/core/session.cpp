@@ -1,7 +1,7 @@
 #include "core/session.h"
 
 #include "base/clock.h"
-#include "base/heldplace.h"
+#include "base/fileplace.h"
 
 Session &session()
 {

@@ -1,6 +1,6 @@
 #include "engine/files/sqlitefiles.h"
 
-#include "base/heldplace.h"
+#include "base/fileplace.h"
 #include <QFile>
 #include <cerrno>
 #include <cstring>
@@ -75,7 +75,7 @@ void shareWithUsersOf(const std::string &name, int made)
 thread_local int openedLast = -1;
 
 /// A pipe would be waited for, and anybody who may write in the folder can have put one there.
-int openUnlessPipe(const HeldPlace &place, int flags, int mode)
+int openUnlessPipe(const FilePlace &place, int flags, int mode)
 {
     if (place.folder() < 0)
         return -1;
@@ -93,7 +93,7 @@ int openNoted(const char *name, int flags, int mode)
     const std::string_view file(name);
     const QString path = QFile::decodeName(name);
     const bool standsAside = file.ends_with("-journal") || file.ends_with("-wal") || file.ends_with("-shm");
-    openedLast = openUnlessPipe(HeldPlace(path), standsAside || knowsNoLinks(path) ? flags | O_NOFOLLOW : flags, mode);
+    openedLast = openUnlessPipe(FilePlace(path), standsAside || knowsNoLinks(path) ? flags | O_NOFOLLOW : flags, mode);
     if (openedLast >= 0 && standsAside && flags & O_CREAT)
         shareWithUsersOf(name, openedLast);
     return openedLast;

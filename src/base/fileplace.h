@@ -6,12 +6,12 @@
 /// Where a file lies: its folder, held open, and its name there, for the system's calls that end in "at". Whoever may
 /// write in the database's folder, or sent it as a whole, can have put links there that lead to private files: below
 /// that folder, and any that is held open, nothing is reached through one. The folder itself may be.
-class HeldPlace {
+class FilePlace {
 public:
-    explicit HeldPlace(const QString &file);
-    ~HeldPlace();
-    HeldPlace(const HeldPlace &) = delete;
-    HeldPlace &operator=(const HeldPlace &) = delete;
+    explicit FilePlace(const QString &file);
+    ~FilePlace();
+    FilePlace(const FilePlace &) = delete;
+    FilePlace &operator=(const FilePlace &) = delete;
 
     int folder() const { return m_folder; } ///< -1 when it can't be reached; `errno` says why
     const char *name() const { return m_name.constData(); }

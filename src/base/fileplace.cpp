@@ -1,4 +1,4 @@
-#include "base/heldplace.h"
+#include "base/fileplace.h"
 
 #include <QDir>
 #include <QFile>
@@ -66,14 +66,14 @@ int openFolder(const QString &path, int flags)
     return folder;
 }
 
-HeldPlace::HeldPlace(const QString &file)
+FilePlace::FilePlace(const QString &file)
 {
     const qsizetype end = file.lastIndexOf(u'/');
     m_name = QFile::encodeName(file.mid(end + 1));
     m_folder = openFolder(end < 0 ? "." : file.left(std::max<qsizetype>(end, 1)), O_PATH);
 }
 
-HeldPlace::~HeldPlace()
+FilePlace::~FilePlace()
 {
     const int why = errno; // the caller's, of what he tried there
     if (m_folder >= 0)
@@ -83,13 +83,13 @@ HeldPlace::~HeldPlace()
 
 bool removeFile(const QString &path)
 {
-    const HeldPlace place(path);
+    const FilePlace place(path);
     return place.folder() >= 0 && ::unlinkat(place.folder(), place.name(), 0) == 0;
 }
 
 bool renameFile(const QString &from, const QString &to)
 {
-    const HeldPlace source(from), target(to);
+    const FilePlace source(from), target(to);
     return source.folder() >= 0 && target.folder() >= 0
         && ::renameat(source.folder(), source.name(), target.folder(), target.name()) == 0;
 }
