@@ -71,7 +71,7 @@ bool IsVatClosed(QDate day)
 bool IsVatDeclared(QDate day)
 {
     const QDate month = LastMonthOfVatDeclaration(day);
-    return Clock::today() > EndOfMonthDate(month).addDays(25) || IsVatClosed(day);
+    return Clock::today() > EndOfMonthDate(month).addDays(vatDueDay) || IsVatClosed(day);
 }
 
 QStringList ClosedIncomeDeclarations(QDate day)

@@ -12,6 +12,7 @@ std::vector<VatPeriod> VatPeriodsOf(Database &general, int firm); ///< in other 
 
 VatPeriod VatStatusAt(QDate date); ///< of the current firm
 VatDeclaration VatDeclarationOf(QDate day); ///< how it declares the VAT of a day
+inline constexpr int vatDueDay = 25; ///< of the month after a period: until then its VAT is declared and paid
 bool PaysVatIn(QDate day); ///< whether it does in the month or quarter that is declared with that day
 /// Whether it drove a taxi in the period of work. Its card no longer says so once it left VAT.
 bool DroveTaxi();

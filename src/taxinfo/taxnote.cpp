@@ -15,7 +15,7 @@
 
 namespace {
 
-constexpr int insuranceDay = 10, incomeTaxDay = 20, vatDay = 25; // of the next month
+constexpr int insuranceDay = 10, incomeTaxDay = 20; // of the next month, as `vatDueDay`
 constexpr int decemberIsDeclaredSince = 2012; // before, the annual return settled it
 const QString notClosed = " w podanym miesiącu.";
 
@@ -170,7 +170,7 @@ void Writer::declaration(const QString &form, const Row &firm, const Html &firmL
     line(firmLabel + bold(firm["Nazwa"].isNull() ? QString("BRAK NAZWY") : firm["Nazwa"].asString()) + nip(firm));
     line(toPay(*amount));
     if (*amount > Currency())
-        due(vatDay);
+        due(vatDueDay);
 }
 
 /// Taxi drivers declare each month, however often the firm declares the rest.
