@@ -2,6 +2,7 @@
 #include "core/messages.h"
 #include "core/settings.h"
 #include "print/paper/signing.h"
+#include "print/windows/browsef.h"
 #include "ui/dialogs/okcancel.h"
 #include <QCheckBox>
 #include <QDir>
@@ -84,5 +85,8 @@ QString askNewFile(const QString &proposed, const QString &filter, QWidget *pare
     dialog.setAcceptMode(QFileDialog::AcceptSave);
     dialog.setDefaultSuffix(QFileInfo(proposed).suffix());
     dialog.selectFile(QFileInfo(proposed).fileName());
-    return dialog.exec() == QDialog::Accepted ? dialog.selectedFiles().value(0) : QString();
+    const QString file = dialog.exec() == QDialog::Accepted ? dialog.selectedFiles().value(0) : QString();
+    if (!file.isEmpty())
+        rememberFolder(file);
+    return file;
 }

@@ -26,7 +26,8 @@ private:
     QCheckBox *chkShowPDF;
 };
 
-/// The name of a new file; "" when the user gives up. Asks before an existing one is replaced.
+/// The name of a new file; "" when the user gives up. Asks before an existing one is replaced, and keeps its folder for
+/// the next one.
 QString askNewFile(const QString &proposed, const QString &filter, QWidget *parent,
                    const QString &caption = "Wybierz plik");
 QString askPdfFile(const QString &proposed, QWidget *parent);

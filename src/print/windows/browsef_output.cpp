@@ -165,10 +165,8 @@ void TBrowseF::printAsText(const QString &printer, const PrintChoice &choice)
     if (printer == pdfPrinter) { // the one that writes files
         const QString file =
             askNewFile(proposedPdf(choice.document).chopped(4) + ".prn", "Wydruki znakowe (*.prn)", this);
-        if (!file.isEmpty()) {
-            rememberFolder(file);
+        if (!file.isEmpty())
             replaceFile(file, whole.repeated(choice.copies));
-        }
         return;
     }
     const QTemporaryDir folder(m_printout->workFolder() + "/XXXXXX");
@@ -184,10 +182,7 @@ void TBrowseF::printTo(const PrinterSettings &printer, const PrintChoice &choice
 {
     if (printer.name == pdfPrinter) {
         const QString file = askPdfFile(proposedPdf(choice.document), this);
-        if (file.isEmpty())
-            return;
-        rememberFolder(file);
-        if (runPdf(choice, file, protectedPdf))
+        if (!file.isEmpty() && runPdf(choice, file, protectedPdf))
             openFile(file);
         return;
     }
