@@ -41,18 +41,13 @@ void TfrmUdzialowcy::FormShow()
     Table->RefreshKeepPosition();
 }
 
+/// Behind the last column Enter leaves the grid: most shareholders have one period.
 bool TfrmUdzialowcy::FormKeyDown(QKeyEvent &key)
 {
-    return (isEnter(key) && !isSingleModifier(key) && enterInShares()) || FirmRowsForm::FormKeyDown(key);
-}
-
-/// Behind the last column Enter leaves the grid: most shareholders have one period.
-bool TfrmUdzialowcy::enterInShares()
-{
     DataGrid &shares = *m_shares->grid;
-    if (!EnterMovesFocus || gridAround(*focusWidget()) != &shares || !shares.dataset()->isEditing()
-        || !shares.editableField(1).isEmpty())
-        return false;
+    if (!isEnter(key) || isSingleModifier(key) || !EnterMovesFocus || gridAround(*focusWidget()) != &shares
+        || !shares.dataset()->isEditing() || !shares.editableField(1).isEmpty())
+        return FirmRowsForm::FormKeyDown(key);
     finishRow(shares);
     shares.setCurrentField("Od");
     OKBtn->setFocus();

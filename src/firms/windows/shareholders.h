@@ -16,7 +16,5 @@ protected:
     bool FormKeyDown(QKeyEvent &key) override;
 
 private:
-    bool enterInShares();
-
     DetailsBox *m_shares;
 };
