@@ -373,6 +373,11 @@ TEST_F(EntryWindow, EnterAloneLeadsThroughAGrid)
         rows["Nazwa"] = "A";
         rows.post();
     }
+    window.grid->setReadOnly(true);
+    press(Qt::Key_F6);
+    window.grid->setFocus();
+    press(Qt::Key_Return);
+    EXPECT_EQ(focused(), window.OKBtn) << "nothing can be typed there";
 }
 
 TEST_F(EntryWindow, ACellIsTypedWhereItWasClickedWhenTheWindowGetsTheKeyboardLater)

@@ -1288,16 +1288,14 @@ TEST_F(LedgerWindow, PositionsStandWhenTheirPaymentIsBooked)
     entries.refresh();
     window.MainPage->setCurrentWidget(window.Pozycja);
     DataGrid &rows = grid(0);
+    rows.setFocus();
     rows.setCurrentField("Netto");
-    for (const bool byEnter : {true, false}) {
-        if (byEnter)
-            press(Qt::Key_Return);
-        type("50");
-        press(Qt::Key_Return);
-        EXPECT_FALSE(positions.isEditing() || entries.isEditing());
-        EXPECT_EQ(positions["Netto"].asCurrency(), 100);
-        EXPECT_TRUE(user.take().contains("można poprawiać tylko niektóre pola"));
-    }
+    type("50");
+    press(Qt::Key_Return);
+    EXPECT_FALSE(rows.hasFocus()) << "Enter goes on";
+    EXPECT_FALSE(positions.isEditing() || entries.isEditing());
+    EXPECT_EQ(positions["Netto"].asCurrency(), 100);
+    EXPECT_EQ(user.take(), "") << "why it stands is written above";
 }
 
 TEST_F(LedgerWindow, TheVatOfACarIsDividedByADialog)
