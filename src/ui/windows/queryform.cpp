@@ -122,6 +122,7 @@ void T_frmQueryForm::makeToolbar()
 void T_frmQueryForm::AddButton(QPushButton *button)
 {
     button->setAutoDefault(false);
+    button->setFocusPolicy(Qt::TabFocus); // a click leaves the keyboard to the list
     auto &top = static_cast<QBoxLayout &>(*layout()->itemAt(0)->layout());
     top.insertWidget(top.indexOf(btnClose), button);
 }

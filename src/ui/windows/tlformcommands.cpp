@@ -9,6 +9,7 @@
 #include "ui/controls/icons.h"
 #include "ui/controls/navigator.h"
 #include "ui/controls/periodbox.h"
+#include "ui/grid/detailsbox.h"
 #include "ui/windows/statuspanels.h"
 #include "ui/windows/tlform.h"
 #include <QActionGroup>
@@ -45,6 +46,10 @@ void TLForm::makeToolbar()
         else
             return button == nbxInsert && (!CanInsert || Table->isEditing() || !prepareNew());
         return true;
+    };
+    Navigator->OnClick = [this](TNavigateBtnX button) {
+        if (button == nbxInsert && LGrid->editable && Table->state() == DatasetState::Insert)
+            goToFirstCell(*LGrid);
     };
     m_toolbar->addWidget(Navigator);
 
