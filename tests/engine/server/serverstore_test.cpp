@@ -972,6 +972,9 @@ TEST_F(OnServer, CopiesItsTablesToAFileAndBack)
     anna->exec(
         R"(INSERT INTO firm."KSIEGA"("@I","Data wpisu","Przychod","Nr dowodu") VALUES(7,'2024-03-05',12.34,'FV 1'))");
     copyTablesTo(*anna, anna->firmFolder(), file);
+    EXPECT_EQ(FileConnection(file).texts("SELECT seq FROM sqlite_sequence WHERE name='KSIEGA'"),
+              QList<QStringList>{{"7"}})
+        << "a new row there would get a key that is taken";
     const QString rows = R"(SELECT "@I","Data wpisu","Przychod","Nr dowodu","Rozchod" FROM firm."KSIEGA")";
     const QList<QVariantList> before = anna->select(rows);
     addEvent(*anna, "later");
