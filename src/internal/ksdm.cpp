@@ -136,17 +136,18 @@ void TKsDM::CopyDocument()
     m_copied = {session().firm().number, PositionsOfDocument(tblDowWew["@I"].asInteger())};
 }
 
-/// A copy is about the same amounts. Contracts are each firm's own, and not every firm has all columns.
+/// A copy is about the same amounts, where the firm's books have their columns. Contracts are each firm's own.
 void TKsDM::copyPositions()
 {
     if (!std::exchange(m_isCopy, false))
         return;
     const bool ofThisFirm = m_copied.firm == session().firm().number;
-    const Choices columns = offeredColumns(BooksOfFirm(), EntryKind::InternalDocument);
+    const Choices columns = columnsOfBooks(BooksOfFirm(), true);
     for (const InternalPosition &position : m_copied.positions) {
+        if (!isOffered(columns, position.column))
+            continue;
         tblDWPoz.append();
-        if (ofThisFirm || isOffered(columns, position.column))
-            SetFieldIfChanged(tblDWPoz["@IKolumna"], position.column);
+        SetFieldIfChanged(tblDWPoz["@IKolumna"], position.column);
         tblDWPoz["Kwota"] = position.amount;
         tblDWPoz["Opis"] = position.description;
         SetFieldOrNull(tblDWPoz["@IKontrakt"], ofThisFirm ? position.contract : 0);

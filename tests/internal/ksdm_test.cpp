@@ -269,6 +269,11 @@ TEST_F(TypedDocumentTest, ACopyHasItsPositionsAndIsNotBooked)
     document.remove(); // to have it in another month, or in another firm
     paste();
     EXPECT_EQ(stored(R"(SELECT "Kwota","Opis" FROM firm."DWPOZ" ORDER BY "@I")"), "30 paliwo\n30 paliwo");
+    setFirm("Ksiegowosc", 1); // its books have no such column
+    documents.CopyDocument();
+    user.answer(Answer::Yes); // without an amount
+    paste();
+    EXPECT_EQ(stored(R"(SELECT "Kwota","Opis" FROM firm."DWPOZ" ORDER BY "@I")"), "30 paliwo\n30 paliwo");
 }
 
 TEST_F(TypedDocumentTest, OfACostThatALumpSumDoesNotCountTheLedgerHasNoNumber)
