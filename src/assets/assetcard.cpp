@@ -45,13 +45,17 @@ static bool isChanged(const QzTable &row, const QString &column)
 void AssetCards::bind()
 {
     tblST.on.newRecord += [this] {
-        for (const char *column : {"Rodzaj", "Status", "Komplet", "Odpisy", "Odpisy P"})
+        for (const char *column : {"Status", "Komplet"})
+            tblST[column] = 0;
+        tblST["Data przyjecia"] = WorkingDate();
+        number();
+        if (tblST.FillFromBuffer)
+            return;
+        for (const char *column : {"Rodzaj", "Odpisy", "Odpisy P"})
             tblST[column] = 0;
         tblST["Oddzielna amortyzacja"] = false;
         tblST["Metoda"] = int(DepreciationMethod::StraightLine);
         tblST["Wspolczynnik"] = 1.0;
-        tblST["Data przyjecia"] = WorkingDate();
-        number();
     };
     tblST["Nazwa"].onChange += [this](const Field &name) {
         if (tblST["Skrot"].isNull())
@@ -170,7 +174,7 @@ void AssetCards::reckon(Track track)
 
 void AssetCards::nameInventoryNumber()
 {
-    if (tblST.CopiedId() != 0 || !GetFirmBoolean("@STAutoNrEwid"))
+    if (!GetFirmBoolean("@STAutoNrEwid"))
         return;
     const QString group =
         database()

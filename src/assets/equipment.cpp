@@ -50,7 +50,7 @@ void EquipmentRegister::bind()
 
 void EquipmentRegister::nameInventoryNumber()
 {
-    if (tblWYP.CopiedId() != 0 || !GetFirmBoolean("@WYPAutoNrEwid"))
+    if (!GetFirmBoolean("@WYPAutoNrEwid"))
         return;
     const QString group =
         database()

@@ -195,8 +195,31 @@ TEST_F(Assets, ACopyOfASoldAssetBeginsItsOwnLife)
     EXPECT_EQ(assets["Status"].displayText(), "Przygotowywany");
     EXPECT_TRUE(assets["Ostatni odpis"].isNull());
     assets.post();
-    EXPECT_EQ(user.take(), "W Wprowadzony numer (1) jest już wykorzystany. Nadany został pierwszy wolny numer (2).");
+    EXPECT_EQ(user.take(), "");
+    EXPECT_EQ(column(assets, "Nr ewidencyjny"), QStringList({"741/1", "741/2"}));
     EXPECT_EQ(shown(201401, 201402), "201401 0.00; 201402 200.00");
+}
+
+TEST_F(Assets, ACopyIsWrittenOffAsItsOriginal)
+{
+    assets.append();
+    assets["Nazwa"] = "Prasa";
+    assets["@I_KST"] = 741;
+    assets["Metoda"] = int(DepreciationMethod::Declining);
+    assets["Wspolczynnik"] = 2;
+    assets["Oddzielna amortyzacja"] = true;
+    assets["Wartosc poczatkowa"] = 12000;
+    assets["Wspolczynnik P"] = 1.5;
+    assets.post();
+    assets.StoreBuffer();
+    assets.FillFromBuffer = true;
+    assets.append();
+    assets.FillFromBuffer = false;
+    assets.post();
+    for (const char *amount : {"Odpis miesieczny", "Odpis miesieczny P"})
+        EXPECT_EQ(column(assets, amount), QStringList(2, assets[amount].asString()));
+    EXPECT_EQ(assets["Odpis miesieczny"].asCurrency(), 400);
+    EXPECT_EQ(assets["Odpis miesieczny P"].asCurrency(), 300);
 }
 
 TEST_F(Assets, ATaxTrackOfItsOwnHasTheValueUnlessAnotherIsTyped)

@@ -61,6 +61,22 @@ TEST_F(Equipment, IsNumberedInItsGroupWhenTheFirmWantsIt)
     EXPECT_EQ(column(items, "Nr ewidencyjny"), QStringList({"A/1", "A/2", "1"}));
 }
 
+TEST_F(Equipment, ACopyOfALiquidatedOneIsInUseUnderItsOwnNumber)
+{
+    add("Krzesło");
+    for (const char *date : {"Data przyjecia", "Data likwidacji"})
+        items[date] = day("9.1.2014");
+    items.post();
+    items.StoreBuffer();
+    items.FillFromBuffer = true;
+    items.append();
+    items.FillFromBuffer = false;
+    items.post();
+    EXPECT_EQ(user.take(), "");
+    EXPECT_EQ(column(items, "Nr ewidencyjny"), QStringList({"1", "2"}));
+    EXPECT_EQ(column(items, "Status"), QStringList({"1", "0"}));
+}
+
 TEST_F(Equipment, TakesItsPurchaseFromTheLedger)
 {
     module.ReopenLedgerEntryQuery(AssetDocument::Purchase, false);
