@@ -20,8 +20,10 @@ static Currency amountOfDocument(const QVariant &document)
 void AssetDocuments::bind()
 {
     tblDokST.on.newRecord += [this] {
-        tblDokST["Rodzaj"] = int(AssetDocument::Purchase);
         tblDokST["Data"] = WorkingDate();
+        if (tblDokST.FillFromBuffer)
+            return;
+        tblDokST["Rodzaj"] = int(AssetDocument::Purchase);
         if (!tblDokST.isEmpty() && tblDokST.recordCount() > 0)
             return;
         if (!tblST["Data przyjecia"].isNull())

@@ -11,7 +11,10 @@ TdtmPlatnosc::TdtmPlatnosc() : DataModule("dtmPlatnosc")
 {
     tblForma.on.beforeOpen += repair(tblForma, [this] { addMissingForms(); });
     protectForms();
-    tblOdsetki.on.newRecord += [this] { tblOdsetki["@Rodzaj"] = int(InterestKind::Statutory); };
+    tblOdsetki.on.newRecord += [this] {
+        if (!tblOdsetki.FillFromBuffer)
+            tblOdsetki["@Rodzaj"] = int(InterestKind::Statutory);
+    };
     bindTypedPayments();
 }
 

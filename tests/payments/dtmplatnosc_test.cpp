@@ -172,6 +172,16 @@ TEST_F(StoredPayments, InterestFollowsTheTableOfRates)
     add(QDate(2014, 12, 1), {}, 8);
     EXPECT_EQ(interest(InterestKind::Statutory), "2.88");
     EXPECT_EQ(interest(InterestKind::Tax), "0.00");
+    rates.edit();
+    rates["@Rodzaj"] = int(InterestKind::Tax);
+    rates.post();
+    rates.StoreBuffer();
+    rates.FillFromBuffer = true;
+    rates.append();
+    rates.FillFromBuffer = false;
+    EXPECT_EQ(rates["@Rodzaj"].asInteger(), int(InterestKind::Tax));
+    rates["@Rodzaj"] = int(InterestKind::Statutory);
+    rates.post();
 
     Database elsewhere(database().root());
     elsewhere.exec(R"(UPDATE bin."ODSETKI" SET "Wartość %"=13)");
