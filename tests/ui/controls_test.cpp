@@ -438,6 +438,7 @@ TEST_F(DataControls, LookupLeavesNoTableOpenBehindItsWindow)
 {
     QzTable contractors("KONTRAH");
     contractors.EnsureOpen();
+    contractors.append();
     DataSource of(&contractors);
     auto &group = add(new QzDBLookupComboBox(of, "Grupa"));
     showAndActivate(window);
@@ -445,6 +446,7 @@ TEST_F(DataControls, LookupLeavesNoTableOpenBehindItsWindow)
     press(Qt::Key_Down);
     ASSERT_TRUE(group.isOpen());
     press(Qt::Key_Escape);
+    contractors.cancel();
     window.close();
     contractors.close();
     EXPECT_NO_THROW(::database().setFirmFolder({}));

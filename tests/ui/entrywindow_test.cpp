@@ -100,6 +100,26 @@ TEST_F(EntryWindow, ANewRowIsNotDroppedFromTheListWithoutAQuestion)
     EXPECT_TRUE(user.take().startsWith("? Zrezygnować z nowej pozycji"));
 }
 
+/// It would be a row that nobody began, also where none can be added by hand.
+TEST_F(EntryWindow, OnAnEmptyListOnlyANewRowIsTyped)
+{
+    showAndActivate(window);
+    window.ShowHighlightedOnly(true);
+    ASSERT_TRUE(table.isEmpty());
+    window.MainPage->setCurrentWidget(window.Pozycja);
+    type("7");
+    EXPECT_FALSE(table.isEditing());
+    press(Qt::Key_F7);
+    type("89");
+    table["Rodzaj"] = 0;
+    table["Nr kolejny"] = 4;
+    press(Qt::Key_PageDown);
+    window.ShowHighlightedOnly(false);
+    table.last();
+    EXPECT_EQ(table["Nr dowodu"].asString(), "89");
+    EXPECT_EQ(table.recordCount(), 4);
+}
+
 TEST_F(EntryWindow, RowsAreNotCountedWhileOneIsTyped)
 {
     showAndActivate(window);

@@ -191,5 +191,7 @@ void DBControl::typedAndDone()
 
 bool mayWrite(const Field &field)
 {
-    return !field.readOnly && field.kind() == Field::Kind::Data && !field.isConcealed() && field.dataset().canModify();
+    const Dataset &rows = field.dataset();
+    return !field.readOnly && field.kind() == Field::Kind::Data && !field.isConcealed() && rows.canModify()
+        && !rows.isEmpty(); // a new row is begun by its command alone
 }
