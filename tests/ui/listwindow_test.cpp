@@ -365,6 +365,27 @@ TEST_F(ListWindow, WhatDependsOnTheRowFollowsIt)
     EXPECT_EQ(window.followed, "2/2024");
 }
 
+TEST_F(ListWindow, EachNewRowBeginsInItsFirstCell)
+{
+    QzTable banks("BANK");
+    banks.EnsureOpen();
+    TLForm window;
+    window.Table = &banks;
+    window.IniSection = "Banki";
+    window.LGrid->setColumns({"Nazwa", "Nr banku"});
+    showAndActivate(window);
+    for (const char *number : {"99990001", "99990002"}) {
+        press(Qt::Key_Insert); // stores what is typed
+        type("Nowy");
+        press(Qt::Key_Return);
+        type(number);
+    }
+    press(Qt::Key_Return);
+    EXPECT_EQ(user.take(), "");
+    for (const char *number : {"99990001", "99990002"})
+        EXPECT_TRUE(banks.Locate("Nazwa;Nr banku", {"Nowy", number})) << number;
+}
+
 TEST_F(ListWindow, ANewRowWithoutATextGoesWhenItIsLeft)
 {
     Documents window(table);

@@ -37,6 +37,8 @@ void TLForm::makeToolbar()
     Navigator->ConfirmDelete = false; // the table's window asks
     Navigator->SetDataSource(&Source);
     Navigator->BeforeAction = [this](TNavigateBtnX button) {
+        if (button == nbxInsert && LGrid->editable && Table->isEditing())
+            finishRow(*LGrid);
         if (button == nbxEdit)
             EditOrInsert();
         else if (button == nbxRefresh)
