@@ -79,27 +79,25 @@ void TKPrzelewF::makeProperties()
 void TKPrzelewF::ReadFormStatus()
 {
     TLPRForm::ReadFormStatus();
-    m_entry->SearchLib = IniReadBool(IniSection, u"SearchLib", 1, true);
+    m_searchLib->setChecked(IniReadBool(IniSection, u"SearchLib", 1, true));
 }
 
 void TKPrzelewF::WriteFormStatus()
 {
     TLPRForm::WriteFormStatus();
-    IniWriteBool(IniSection, u"SearchLib", 1, m_entry->SearchLib);
+    IniWriteBool(IniSection, u"SearchLib", 1, m_searchLib->isChecked());
 }
 
 void TKPrzelewF::BeforeCallStatus()
 {
     TLPRForm::BeforeCallStatus();
-    m_searchLib->setChecked(m_entry->SearchLib);
     m_printSettings->setVisible(usersChangeTransferPrint());
 }
 
 void TKPrzelewF::AfterCallStatus()
 {
     TLPRForm::AfterCallStatus();
-    if (m_searchLib->isVisible()) // the dialog shows it
-        m_entry->SearchLib = m_searchLib->isChecked();
+    m_entry->SearchLib = m_searchLib->isChecked();
 }
 
 void TKPrzelewF::ReadPrintSettings()

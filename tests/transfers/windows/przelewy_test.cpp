@@ -15,6 +15,7 @@
 #include "transfers/windows/transferentry.h"
 #include "ui/controls/dateedit.h"
 #include "ui/dialogs/paneldialog.h"
+#include <QCheckBox>
 #include <QClipboard>
 #include <QComboBox>
 #include <QFileDialog>
@@ -357,6 +358,20 @@ TEST_F(TransferWindow, TextsComeFromTheLibrary)
     ChooseTextFromLibrary(table, "Tytułem 1", {.category = 16, .title = "Symbol", .length = 6}, false);
     EXPECT_FALSE(table["Tytułem 1"].asString().isEmpty());
     table.cancel();
+}
+
+TEST_F(TransferWindow, TheLibrariesStayAtTheirFirstRowWhereTheUserWants)
+{
+    const auto *search = window.UPanel->findChild<QCheckBox *>();
+    for (const bool isWanted : {true, false}) {
+        inDialog<PanelDialog>([&](PanelDialog &properties) {
+            EXPECT_EQ(search->isChecked(), isWanted);
+            click(properties, "&Wyszukiwać w bibliotece");
+            properties.okButton->click();
+        });
+        window.StLocBtnClick();
+        EXPECT_EQ(search->isChecked(), !isWanted);
+    }
 }
 
 TEST_F(TransferWindow, PrintSettingsAndPreviewAreSeen)
