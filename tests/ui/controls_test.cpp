@@ -384,6 +384,22 @@ TEST_F(DataControls, AClickElsewhereChoosesWhatWasSought)
     EXPECT_EQ(found, QStringList{"Alior"}) << "the button is pressed once, after the choice";
 }
 
+/// The program is slower than its user: his keys wait while the list still has the keyboard.
+TEST_F(DataControls, WhatIsTypedBehindAChoiceGoesIntoTheNextControl)
+{
+    auto &bank = add(new QzDBLookupComboBox(source, "Bank"));
+    auto &account = add(new QzDBEdit(source, "Konto"));
+    showAndActivate(window);
+    bank.setFocus();
+    type("a");
+    QWindow *list = QApplication::activePopupWidget()->windowHandle();
+    for (const auto &[key, text] : {std::pair{Qt::Key_Tab, ""}, {Qt::Key_1, "1"}, {Qt::Key_2, "2"}})
+        QApplication::postEvent(list, new QKeyEvent(QEvent::KeyPress, key, Qt::NoModifier, text));
+    QApplication::processEvents();
+    EXPECT_EQ(table["Bank"].asString(), "Alior");
+    EXPECT_EQ(account.text(), "12");
+}
+
 TEST_F(DataControls, LookupWritesNothingForANameThatIsNotThere)
 {
     auto &bank = add(new QzDBLookupComboBox(source, "Bank"));

@@ -12,6 +12,7 @@
 #include <QPushButton>
 #include <QRegularExpression>
 #include <QTableView>
+#include <QWindow>
 
 /// A column kept for the search is called as the one that it was made from: "Nip1" as "Nip".
 static GridColumn titled(const Dataset &table, const QString &name)
@@ -116,6 +117,10 @@ bool LookupList::eventFilter(QObject *watched, QEvent *event)
 {
     if (watched != m_view || event->type() != QEvent::KeyPress)
         return false;
+    if (!isVisible()) { // typed before the program came to the key that closed it
+        QApplication::sendEvent(parentWidget()->window()->windowHandle(), event);
+        return true;
+    }
     auto &key = static_cast<QKeyEvent &>(*event);
     if (keyDown && keyDown(key))
         return true;
