@@ -400,6 +400,34 @@ TEST_F(EntryWindow, EnterAloneLeadsThroughAGrid)
     EXPECT_EQ(focused(), window.OKBtn) << "nothing can be typed there";
 }
 
+TEST_F(EntryWindow, WhoTypesOnIntoAGridBeginsInItsFirstRow)
+{
+    QzTable rows("BANKACC");
+    rows.EnsureOpen();
+    for (const char *name : {"A", "B", "C"}) {
+        rows.append();
+        rows["Nazwa"] = name;
+        rows.post();
+    }
+    WithRows window(table, rows);
+    showAndActivate(window);
+    press(Qt::Key_F6);
+    for (const Qt::Key leads : {Qt::Key_Return, Qt::Key_Tab}) {
+        rows.last();
+        window.Fields().control("Tresc")->setFocus();
+        QApplication::processEvents();
+        press(leads);
+        EXPECT_EQ(focused(), window.grid);
+        EXPECT_EQ(rows["Nazwa"].asString(), "A");
+    }
+    rows.last();
+    window.OKBtn->setFocus();
+    QApplication::processEvents();
+    press(Qt::Key_Tab, Qt::ShiftModifier);
+    EXPECT_EQ(focused(), window.grid);
+    EXPECT_EQ(rows["Nazwa"].asString(), "C") << "the way back leads to the row that was left";
+}
+
 TEST_F(EntryWindow, ACellIsTypedWhereItWasClickedWhenTheWindowGetsTheKeyboardLater)
 {
     QzTable rows("BANKACC");

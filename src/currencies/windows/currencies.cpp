@@ -67,6 +67,7 @@ void TfrmWaluty::FormShow()
 {
     module().tblWalutyPoz.EnsureOpen();
     TLPRForm::FormShow();
+    m_rates->grid->typedFromTop = false; // the last rate is the newest
     for (QAction *button : {m_current, m_archive})
         button->setVisible(DM().CurrenciesOn());
 }

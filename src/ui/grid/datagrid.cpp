@@ -687,6 +687,9 @@ void DataGrid::focusInEvent(QFocusEvent *event)
 {
     QTableView::focusInEvent(event);
     viewport()->update();
+    const bool comesFromAbove = event->reason() == Qt::TabFocusReason && !m_inside;
+    if (comesFromAbove && typedFromTop && dataset() && dataset()->state() == DatasetState::Browse)
+        guarded([this] { dataset()->first(); }); // whichever row was looked at before
     enter();
     if (m_editor && event->reason() != Qt::MouseFocusReason) // a click chooses another cell
         m_editor->setFocus(); // what is typed belongs there

@@ -100,6 +100,7 @@ public:
 
     /// Every key before the grid and its cell editor. True: done with it.
     std::function<bool(QKeyEvent &key)> keyDown;
+    bool typedFromTop = false; ///< Enter and Tab lead into its first row
     std::function<void()> entered; ///< the keyboard came into the grid …
     std::function<void()> left; ///< … and went to another control; what was typed in the cell is in its field
     QString emptyText; ///< shown while there is no row

@@ -143,6 +143,7 @@ void TLPRForm::joinDetailGrids()
             continue; // stands beside the entry
         if (grid->emptyText.isEmpty() && grid->editable)
             grid->emptyText = "Nową pozycję dodaje klawisz Ins.";
+        grid->typedFromTop = true;
         if (!grid->entered)
             grid->entered = [this, grid] { EnterDetailGrid(*grid); };
         if (!grid->left)
