@@ -428,6 +428,26 @@ TEST_F(EntryWindow, WhoTypesOnIntoAGridBeginsInItsFirstRow)
     EXPECT_EQ(rows["Nazwa"].asString(), "C") << "the way back leads to the row that was left";
 }
 
+TEST_F(EntryWindow, TheFirstRowOfAGridBeginsWhereItCanBeTyped)
+{
+    userIni(1).write(u"EnterKey", u"Active", false);
+    QzTable rows("BANKACC");
+    rows.EnsureOpen();
+    WithRows window(table, rows);
+    window.grid->changeColumn("Nazwa", [](GridColumn &column) { column.readOnly = true; });
+    showAndActivate(window);
+    press(Qt::Key_F6);
+    for (const Qt::Key begins : {Qt::Key_Return, Qt::Key_F6, Qt::Key_Insert}) {
+        window.grid->setFocus();
+        press(begins);
+        type("11");
+        press(Qt::Key_PageDown, Qt::AltModifier);
+        EXPECT_EQ(rows["Konto"].asString(), "11") << begins;
+        rows.remove();
+        press(Qt::Key_F6);
+    }
+}
+
 TEST_F(EntryWindow, ACellIsTypedWhereItWasClickedWhenTheWindowGetsTheKeyboardLater)
 {
     QzTable rows("BANKACC");
