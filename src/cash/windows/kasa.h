@@ -39,7 +39,6 @@ protected:
     void ReadFormStatus() override;
     void WriteFormStatus() override;
     void BeforeCallStatus() override;
-    void CancelCallStatus() override;
     void AfterCallStatus() override;
     void AfterDefaultParameters() override;
     void SetStatusBar() override;
@@ -74,7 +73,7 @@ private:
     QList<QLabel *> m_counts; ///< "KP", "KW"
     QComboBox *m_kind, *m_account, *m_desk;
     QCheckBox *m_own;
-    Filter m_filter, m_before;
+    Filter m_filter;
     QPointer<TfrmKP> m_itemsWindow; ///< goes with this one, if it isn't gone before
     bool m_itemsHidden = false; ///< while a report is typed
 };
