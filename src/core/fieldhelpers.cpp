@@ -35,10 +35,6 @@ void SetFieldIfChanged(Field &field, Currency value)
 {
     setUnless(field.asCurrency() == value, field, value);
 }
-void SetFieldIfChanged(Field &field, QDate value)
-{
-    setUnless(field.asDate() == value, field, value);
-}
 void SetFieldIfChanged(Field &field, const QString &value)
 {
     setUnless(field.asString() == value, field, value);

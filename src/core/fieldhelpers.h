@@ -12,7 +12,6 @@ Row CurrentRow(const Dataset &dataset); ///< the values of all its fields, looku
 void SetFieldIfChanged(Field &field, int value);
 void SetFieldIfChanged(Field &field, bool value);
 void SetFieldIfChanged(Field &field, Currency value);
-void SetFieldIfChanged(Field &field, QDate value);
 void SetFieldIfChanged(Field &field, const QString &value);
 /// The same, but 0 clears the field.
 void SetFieldOrNull(Field &field, int value);

@@ -99,11 +99,6 @@ template <typename Source> static Position readPosition(const Source &row)
             .vatOf = row["@IVatOf"].isNull() ? std::nullopt : std::optional(row["@IVatOf"].asInteger())};
 }
 
-Position positionOf(const Row &row)
-{
-    return readPosition(row);
-}
-
 Position positionOf(const QzTable &positions)
 {
     return readPosition(positions);

@@ -15,7 +15,6 @@ VatEntry vatEntryOf(const Row &entry); ///< what its own columns tell of it
 VatEntry vatEntryOf(const QzTable &entries);
 
 /// A position from a row of KSIEGPOZ, stored or typed.
-Position positionOf(const Row &row);
 Position positionOf(const QzTable &positions);
 /// Writes what differs into the row being typed, amounts of 0 as null.
 void writePosition(QzTable &positions, const Position &position);
