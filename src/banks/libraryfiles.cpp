@@ -112,7 +112,7 @@ QList<LibraryOffice> readTaxOfficeLibrary(const QByteArray &file)
             refuse(i);
         offices << office;
     }
-    if (offices.isEmpty() && !lines.first().contains(u';')) // no heading: nothing at all, or a word of the server
+    if (offices.isEmpty())
         refuse(0);
     return offices;
 }
