@@ -291,6 +291,7 @@ void TLForm::SetActivePage(QWidget *page)
 
 int TLForm::Choose(int key, int id, const QString &caption, QPoint position)
 {
+    setResult(Rejected);
     if (isVisible())
         return chooseMeanwhile(key, id, caption, position);
     m_choosing = true;
@@ -367,6 +368,8 @@ void TLForm::ZamknijBtnClick()
     }
     if (m_choosing && !m_chosen)
         RememberCurrentId();
+    if (m_choosing)
+        setResult(Accepted);
     close();
 }
 
