@@ -1,5 +1,6 @@
 #pragma once
 
+#include "core/datamodule.h"
 #include "ui/windows/tlprform.h"
 
 class ChoiceBox;
@@ -23,4 +24,16 @@ private:
         QzDBComboBox *layout;
     };
     QHash<QString, SeriesBlock> m_series; ///< by suffix
+};
+
+struct TdtmLang : DataModule {
+    TdtmLang() : DataModule("dtmLang") { }
+
+    QzTable tblLang{*this, "tblLang", "LANGUAGE"};
+};
+
+/// "Języki": in which documents for foreign partners are written.
+class TfrmLang : public TLPRForm {
+public:
+    explicit TfrmLang(QWidget *parent = nullptr);
 };
