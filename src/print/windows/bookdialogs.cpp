@@ -52,10 +52,11 @@ public:
     {
         if (!m_on->isChecked())
             return;
-        options.from = m_from->date();
-        options.to = m_to->date();
-        if (!options.from.isValid() || !options.to.isValid() || options.to < options.from)
+        const QDate from = m_from->date(), to = m_to->date();
+        if (!from.isValid() || !to.isValid() || to < from)
             throw Error("Błędny okres wydruku.");
+        options.from = from;
+        options.to = to;
     }
 
 private:

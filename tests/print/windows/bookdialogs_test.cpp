@@ -1,7 +1,9 @@
 #include "core/settings.h"
 #include "print/windows/bookdialogs.h"
 #include "support/open_database.h"
+#include "support/scripted_messages.h"
 #include "support/windows.h"
+#include "ui/controls/dateedit.h"
 #include "ui/dialogs/paneldialog.h"
 #include <gmock/gmock.h>
 
@@ -30,5 +32,19 @@ TEST(BookDialogs, AskWhatARegisterShowsAndRememberIt)
     const auto ofDeclaration = ask(Qt::Key_Return, {}, {2024, 4, 1}, {2024, 4, 30});
     ASSERT_TRUE(ofDeclaration) << "one Enter prints the register of the declaration's month";
     EXPECT_EQ(ofDeclaration->from, QDate(2024, 4, 1));
+
+    ScriptedMessages user;
+    const QString own = "&Własny okres od";
+    inDialog<PanelDialog>([&](PanelDialog &dialog) {
+        click(dialog, own);
+        dialog.findChildren<QzDateEdit *>().last()->setDate({2024, 5, 1});
+        dialog.okButton->click();
+        EXPECT_EQ(user.take(), "E Błędny okres wydruku.");
+        click(dialog, own);
+        dialog.okButton->click();
+    });
+    const auto withoutOwn = AskVatRegisterPrintOptions(Book::SalesVat, nullptr);
+    ASSERT_TRUE(withoutOwn);
+    EXPECT_FALSE(withoutOwn->from.isValid()) << "the refused period is given up with its tick";
     userIni(1).close();
 }
