@@ -248,9 +248,10 @@ TEST_F(Summaries, BrokenOffPrintWhatWasRead)
     const ImpatientUser user;
     storeUncounted(R"(DELETE FROM firm."KSIEGPOZ")");
     storeUncounted(R"(DELETE FROM firm."KSIEGA")");
-    storeUncounted(R"(WITH RECURSIVE n(i) AS (SELECT 0 UNION ALL SELECT i+1 FROM n WHERE i<36599)
-                      INSERT INTO firm."KSIEGA"("@I","Data wpisu") SELECT i+1, date('2024-01-01', (i/100)||' days')
-                      FROM n)");
+    for (int day = 0; day < 366; ++day)
+        storeUncounted(QString(R"(WITH RECURSIVE n(i) AS (SELECT 1 UNION ALL SELECT i+1 FROM n WHERE i<100)
+                                  INSERT INTO firm."KSIEGA"("@I","Data wpisu") SELECT %1+i,'%2' FROM n)")
+                           .arg(QString::number(day * 100), QDate(2024, 1, 1).addDays(day).toString(Qt::ISODate)));
     storeUncounted(R"(INSERT INTO firm."KSIEGPOZ"("@I","@IKsiega","Kolumna","Netto")
                       SELECT "@I","@I",9,2 FROM firm."KSIEGA")");
     for (const auto print : {PrintRevenueExpenseSummary, +[] { PrintContractDetails({}); }}) {
