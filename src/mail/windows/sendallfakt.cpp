@@ -200,7 +200,7 @@ void TfrmSendAllFakt::sendOne(Run &run, const Item &item)
         if (isFirst && !error.uncertain)
             noted(SentMail::State::NotSent);
         failed(" > Błąd: " + error.message + (error.uncertain ? " - nie wiadomo, czy dotarł" : ""));
-        run.ends = error.ofServer;
+        run.ends = error.ofServer || !run.dialog.goesOn();
     } catch (const AbortError &) {
         if (isFirst)
             noted(SentMail::State::NotSent);
