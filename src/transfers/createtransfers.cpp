@@ -245,12 +245,12 @@ EarlierTransfers preparedBefore(const TPrzelZwyklyRec &payment)
 {
     return TransferOrders(session().firm().number)
         .earlier(R"("Rodzaj"=0 AND "@Kontrahent"=1
-                    AND ("@IPlatnosc"=?2 OR ("@IOdbiorca"=?1 AND "Tytułem 1"=?3 AND "Waluta"=?4
-                         AND CASE WHEN "@IPlatnosc" IS NULL THEN "Kwota"=?5
+                    AND ("@IPlatnosc"=?2 OR ((?1="@IOdbiorca" OR ?6="Nazwa odbiorcy 1") AND "Tytułem 1"=?3
+                         AND "Waluta"=?4 AND CASE WHEN "@IPlatnosc" IS NULL THEN "Kwota"=?5
                                   ELSE NOT EXISTS (SELECT 1 FROM firm."PLATNOSC" p WHERE p."@I"="@IPlatnosc"
                                                    AND (coalesce(p."Paid",0)=0 OR p."PaidWaluta"="Kwota")) END)))",
                  {payment.payee, payment.id, payment.title.left(transferNameLength), payment.currency,
-                  QVariant::fromValue(payment.toPay)});
+                  QVariant::fromValue(payment.toPay), payment.payeeName1.left(transferNameLength)});
 }
 
 // --- Payments of the ledger

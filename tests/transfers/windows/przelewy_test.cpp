@@ -504,6 +504,15 @@ TEST_F(TransferWindow, APaymentIsPreparedTwiceOnlyWhenTheUserWants)
     EXPECT_THROW(prepare({2}, {Answer::Yes}), Error);
 }
 
+/// An archive came back from before both were there.
+TEST_F(TransferWindow, APaymentIsKnownWhenDocumentAndPayeeAreTypedAgain)
+{
+    addPurchase();
+    EXPECT_EQ(prepare({1}, {Answer::Yes}), 1);
+    exec(R"(UPDATE firm."NPRZELEW" SET "@IPlatnosc"=NULL,"@IOdbiorca"=99,"Wyeksportowany"=1)");
+    EXPECT_EQ(prepare({1}, {Answer::Yes, Answer::No}), 0);
+}
+
 TEST_F(TransferWindow, EachCurrencyIsPaidFromItsOwnAccount)
 {
     addPurchase();
