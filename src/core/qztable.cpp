@@ -179,8 +179,8 @@ void QzTable::doAfterClose()
 
 void QzTable::StoreCurrentId()
 {
-    if (const Field *id = findField("@I"); id && !isEmpty())
-        lastIds[databaseName() + "/" + tableName()] = id->asInteger();
+    if (const Bookmark row = bookmark(); !row.isNull() && keyName() == "@I") // unread: a damaged one can be left, too
+        lastIds[databaseName() + "/" + tableName()] = row.key.first().toInt();
 }
 
 void QzTable::RestoreCurrentId()

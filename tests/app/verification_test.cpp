@@ -206,6 +206,16 @@ TEST_F(Verify, AsksBeforeRowsAreGivenUpAndNamesTheirTable)
     EXPECT_THAT(result, Not(HasSubstr("Weryfikacja zakończona")));
 }
 
+/// Its keys are known from an index, so that its window stands on a row that can't be read.
+TEST_F(Verify, ATableWhoseRowsCannotBeReadKeepsNobodyFromIt)
+{
+    const int root = database().value(R"(SELECT rootpage FROM firm.sqlite_master WHERE name='KONTRAH')").toInt();
+    startOver(firm, [&](QByteArray &bytes) { bytes.replace((root - 1) * 4096, 4096, QByteArray(4096, '\xAA')); });
+    EXPECT_THAT(told(), HasSubstr("Uszkodzona baza danych"));
+    verify({Answer::Yes});
+    EXPECT_TRUE(works()) << told();
+}
+
 TEST_F(Verify, MakesMissingTablesAndFilesAnewAndSaysSo)
 {
     ASSERT_TRUE(window->close());
