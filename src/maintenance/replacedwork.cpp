@@ -5,6 +5,7 @@
 #include "core/typedrows.h"
 #include "engine/catalogue.h"
 #include "engine/files/fileconnection.h"
+#include "engine/rowrules.h"
 #include "maintenance/archivesigns.h"
 #include "maintenance/firmcard.h"
 #include <QTemporaryDir>
@@ -84,13 +85,10 @@ void keepWhatWasSent(const QString &archived, const QString &folder)
                 const QString name = quotedName(declared->name);
                 if (known.contains(declared->name))
                     same << "t." + name + " IS p." + name;
-                if (declared->name == "@I")
+                if (declared->name == "@I" || rowRulesOf(table).own.contains(declared->name)) // keys of others there
                     continue;
-                const TableDef *named = Catalogue::instance().find(declared->refersTo);
                 columns << name;
-                values << (named && named->folder == Folder::Firm
-                               ? "(SELECT \"@I\" FROM main." + named->name + " WHERE \"@I\"=p." + name + ')'
-                               : "p." + name);
+                values << "p." + name;
             }
             const char update[] = "UPDATE main.%1 AS t SET (%2)=(%3) FROM present.%1 p WHERE %4 AND %5";
             // Where another row has its key, it gets a new one, behind all others.

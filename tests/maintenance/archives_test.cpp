@@ -856,14 +856,15 @@ TEST_F(Archives, TransfersThatWereSentSinceStaySent)
     const QString later = disk.filePath("pozniejsza.spx");
     database().exec(R"(UPDATE firm."NPRZELEW" SET "Wyeksportowany"=1 WHERE "@I"=1)");
     database().exec(R"(INSERT INTO firm."NPRZELEW"("@I","Nazwa odbiorcy 1","Kwota","Wyeksportowany","@IPlatnosc")
-                       VALUES(5,'URZĄD',70,1,9))"); // of a document that the archive doesn't have
+                       VALUES(5,'URZĄD',70,1,9))"); // that is another document's there, or nobody's
     Archiving{later, {first}}.run();
     for (const QString &archive : {file, file, later, file}) {
         Restoring{ChosenArchive::read(archive, anywhere), {}, {{first, 1}}}.run();
         books.setFirm(1);
-        EXPECT_EQ(column(R"(SELECT "@I"||"Nazwa odbiorcy 1"||"Wyeksportowany"||coalesce("@IPlatnosc",'') FROM firm."NPRZELEW"
+        EXPECT_EQ(
+            column(R"(SELECT "@I"||"Nazwa odbiorcy 1"||"Wyeksportowany"||coalesce("@IPlatnosc",0) FROM firm."NPRZELEW"
                             ORDER BY "@I")"),
-                  QStringList({"1HURT1", "2DETAL0", archive == later ? "5URZĄD19" : "5URZĄD1"}));
+            QStringList({"1HURT10", "2DETAL00", archive == later ? "5URZĄD19" : "5URZĄD10"}));
         EXPECT_EQ(user.take(), "");
     }
 }
