@@ -6,7 +6,6 @@
 #include "engine/catalogue.h"
 #include "engine/files/fileconnection.h"
 #include "engine/rowrules.h"
-#include "maintenance/archivesigns.h"
 #include "maintenance/firmcard.h"
 #include <QTemporaryDir>
 
@@ -66,8 +65,6 @@ QStringList workSince(const QDateTime &time, const QString &folder)
 
 void keepWhatWasSent(const QString &archived, const QString &folder)
 {
-    if (!lastSharedArchive(archived, folder).isValid())
-        return;
     const QTemporaryDir copy; // of a server's tables
     try {
         FileConnection file(archived);

@@ -237,18 +237,6 @@ void askAboutLostFirms(const Firms &archived, const QList<Restoring::Choice> &re
         throw AbortError();
 }
 
-/// Of a firm's books or the general data that go: what was done here since both had the same, or ever. `archived`:
-/// those in their place, "" without any.
-QStringList workSinceShared(const QString &archived, const QString &folder)
-{
-    QDateTime since;
-    if (pathExists(archived)) {
-        keepWhatWasSent(archived, folder);
-        since = lastSharedArchive(archived, folder);
-    }
-    return workSince(since.isValid() ? since : QDate(1900, 1, 1).startOfDay(), folder);
-}
-
 } // namespace
 
 ChosenArchive ChosenArchive::read(const QString &file, const std::function<QString(const QString &name)> &askFolder)
@@ -452,13 +440,12 @@ public:
     {
         QStringList work; // what was done here since then
         if (m_withGeneral)
-            for (const QString &done :
-                 workSinceShared(m_staging + "/BIN/" + tablesFile, database().installationFolder()))
+            for (const QString &done : lostWork(m_staging + "/BIN/" + tablesFile, database().installationFolder()))
                 work << "- " + done;
         for (const int firm : m_leaving)
             if (m_present.contains(firm)) {
                 const int same = m_withGeneral ? numberAmong(m_archived, firm, m_present[firm]) : firm;
-                for (const QString &done : workSinceShared(m_books.value(same), folderOfFirm(firm)))
+                for (const QString &done : lostWork(m_books.value(same), folderOfFirm(firm)))
                     work << "- " + PolishUpperCase(m_present[firm].name) + ": " + done;
             }
         if (!work.isEmpty()
@@ -509,6 +496,21 @@ public:
     }
 
 private:
+    /// Of a firm's books or the general data that go: what was done here since both had the same, or ever. `archived`:
+    /// those in their place, "" without any. A copy of the verification lies in the folder that it is of.
+    QStringList lostWork(const QString &archived, const QString &folder) const
+    {
+        const bool isItsCopy =
+            m_asked.archive.kind == ChosenArchive::Kind::SafetyCopy && QFileInfo(m_asked.archive.file).dir() == folder;
+        const QDateTime since = isItsCopy ? m_asked.archive.info.made()
+            : pathExists(archived)        ? lastSharedArchive(archived, folder)
+                                          : QDateTime();
+        if (!since.isValid())
+            return workSince(QDate(1900, 1, 1).startOfDay(), folder);
+        keepWhatWasSent(archived, folder);
+        return workSince(since, folder);
+    }
+
     void unpackOldPacks()
     {
         const QList<ArchiveInfo::Part> parts = mapped(m_ordered, &Restoring::Choice::part);

@@ -28,6 +28,7 @@
 using testing::AllOf;
 using testing::EndsWith;
 using testing::HasSubstr;
+using testing::Not;
 using testing::StartsWith;
 
 namespace {
@@ -139,6 +140,8 @@ TEST_F(ArchivesInTheProgram, AreMissedOnlyWhenTheUserNamedThem)
 TEST_F(ArchivesInTheProgram, TheCopyOfAVerificationComesBackTheSameWay)
 {
     const QString copy = session().firm().folder + "/VDANE.ZIP";
+    database().exec(R"(INSERT INTO firm."KSIEGA"("@I","Nr dowodu","@F7DataCzas") VALUES(1,'FS 1',?1))",
+                    {QDateTime::currentDateTime().addSecs(-60)});
     QByteArray packed;
     {
         const QString tables = session().firm().folder + "/lidvar.db";
@@ -151,8 +154,10 @@ TEST_F(ArchivesInTheProgram, TheCopyOfAVerificationComesBackTheSameWay)
     }
     replaceFile(copy, packed);
     rename("CIS");
+    database().exec(R"(INSERT INTO firm."NPRZELEW"("@I","Wyeksportowany") VALUES(1,1))");
     restoreCopy(copy);
-    EXPECT_THAT(user.take().toStdString(), HasSubstr("zakończone pomyślnie"));
+    EXPECT_THAT(user.take().toStdString(), AllOf(HasSubstr("zakończone pomyślnie"), Not(HasSubstr("Od czasu"))));
+    EXPECT_EQ(database().value(R"(SELECT count(*) FROM firm."NPRZELEW")"), 1) << "though nothing was ever archived";
     EXPECT_EQ(contractor(), "BUK");
 }
 
