@@ -220,10 +220,11 @@ void checkTyped(const Vat7Figures &figures, const QString &column, Currency type
 
 void checkTyped(const Vat12Figures &figures, const QString &column, Currency typed)
 {
-    if (column == "V_kf_do_odlicz" && typed > figures.Vs_razem)
+    const Currency most = positive(figures.Vs_razem);
+    if (column == "V_kf_do_odlicz" && typed > most)
         refuse(QString("\"Kwota zakupu kas rejestr.do odliczenia\" nie może być większa od kwoty %1 (czyli kwoty z "
                        "pozycji \"Vat należny\")")
-                   .arg(formatAmount(figures.Vs_razem)));
+                   .arg(formatAmount(most)));
 }
 
 // --- Which declarations there are

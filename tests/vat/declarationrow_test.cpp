@@ -77,6 +77,7 @@ TEST(DeclarationRow, AmountsHaveLimits)
     }
     EXPECT_THROW(checkTyped(f, "V7d_nadplata_poprzednia", -1), Error);
     EXPECT_THROW(checkTyped(Vat12Figures{.Vs_razem = 30}, "V_kf_do_odlicz", 31), Error);
+    EXPECT_NO_THROW(checkTyped(Vat12Figures{.Vs_razem = -30}, "V_kf_do_odlicz", 0)) << "more was given back than sold";
 }
 
 TEST(DeclarationRow, DeclarationsAreDueUntilToday)
