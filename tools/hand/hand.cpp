@@ -110,6 +110,12 @@ void press(const QString &name)
         return;
     const Qt::Key key = sequence[0].key();
     const Qt::KeyboardModifiers modifiers = sequence[0].keyboardModifiers();
+    if (QWidget *control = QApplication::focusWidget(); control && key == Qt::Key_Menu) {
+        const QPoint middle = control->rect().center();
+        QContextMenuEvent menu(QContextMenuEvent::Keyboard, middle, control->mapToGlobal(middle));
+        QApplication::sendEvent(control, &menu);
+        return;
+    }
     QString text;
     if (key < Qt::Key_Escape && !(modifiers & (Qt::ControlModifier | Qt::AltModifier)))
         text = modifiers & Qt::ShiftModifier ? QChar(key) : QChar(key).toLower();
