@@ -13,6 +13,7 @@ struct EuContractor {
     std::optional<int> country;
     QString nip;
     int id = 0; ///< of his card, where he has one
+    bool operator==(const EuContractor &) const = default;
 };
 
 struct EuVatNumber {
@@ -44,6 +45,7 @@ struct EuCorrection {
     std::optional<Currency> before;
     Currency after;
     bool triangular = false;
+    bool operator==(const EuCorrection &) const = default;
 };
 
 /// The summaries or corrections of one kind, in their order.

@@ -1,3 +1,4 @@
+#include "core/messages.h"
 #include "edecl/vat7.h"
 #include "edecl/vatoptions.h"
 #include "edecl/vatue.h"
@@ -52,17 +53,26 @@ Declaration TfrmVAT7::vatUek()
     QList<EuContractorName> contractors;
     for (const KnownEuContractor &known : euContractors())
         contractors << EuContractorName{known.name, known.contractor};
-    TfrmVATUEK dialog(year, contractors, storedEuCorrections(year, kept), this);
+    QList<EuCorrection> known = storedEuCorrections(year, kept);
+    TfrmVATUEK dialog(year, contractors, known, this);
+    const auto store = [&] {
+        if (storedEuCorrections(year, kept) != known
+            && !confirmed(
+                "Inny użytkownik zmienił tymczasem korekty za ten okres. Zastąpić je tymi, które tu wpisano?"))
+            throw AbortError();
+        storeEuCorrections(year, kept, dialog.corrections());
+        known = storedEuCorrections(year, kept);
+    };
     const auto filled = [&] { return vatUekOf(*Table, dialog.corrections(), dialog.NumerFormularzaText(), month); };
     dialog.setPrint([&] {
         guarded([&] {
-            storeEuCorrections(year, kept, dialog.corrections()); // what is printed may be filed so
+            store(); // what is printed may be filed so
             ShowDeclaration(PrintKind::VatUEK, filled());
         });
     });
     if (dialog.exec() != QDialog::Accepted)
         throw AbortError();
-    storeEuCorrections(year, kept, dialog.corrections());
+    store();
     return filled();
 }
 

@@ -457,6 +457,12 @@ TEST_F(VatWindows, CorrectionsOfVatUeArePrintedAndKept)
         type("150");
         press(Qt::Key_Return);
         click(form, "Drukuj VAT-UEK");
+        click(form, "Drukuj VAT-UEK");
+        EXPECT_EQ(user.take(), "");
+        storeUncounted(R"(UPDATE firm."UEKDOST" SET "KwotaJest"=160)"); // by a colleague
+        user.answer(Answer::No);
+        click(form, "Drukuj VAT-UEK");
+        EXPECT_TRUE(user.take().startsWith("? Inny użytkownik"));
         form.reject();
     });
     Q_EMIT window.PrintMenu->aboutToShow();
@@ -465,7 +471,7 @@ TEST_F(VatWindows, CorrectionsOfVatUeArePrintedAndKept)
             entry->trigger();
     EXPECT_TRUE(shown.contains("VAT-UEK")) << user.take();
     ASSERT_EQ(storedEuCorrections(2014, 0).size(), 1);
-    EXPECT_EQ(storedEuCorrections(2014, 0)[0].after, Currency(150));
+    EXPECT_EQ(storedEuCorrections(2014, 0)[0].after, Currency(160));
 }
 
 /// The register goes with the declaration that is shown, whatever the period of work.
