@@ -258,7 +258,8 @@ void correct(DebtCorrections &corrections, Purchases &purchases, DebtsOfYear &de
 {
     const PeriodDays days{corrections.period.from(), corrections.period.to()};
     const auto &late = purchases.late();
-    Progress progress(100, int(late.size()), "Złe długi - korekta VAT",
+    const int silent = database().inTransaction() ? INT_MAX : 100; // others wait for it
+    Progress progress(silent, int(late.size()), "Złe długi - korekta VAT",
                       "Sprawdzanie okresu od " + formatDate(days.from) + " do " + formatDate(days.to));
     std::set<int> done; // purchases with their corrections
     for (const auto &[entry, instalments] : late) {

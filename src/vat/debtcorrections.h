@@ -15,11 +15,13 @@ struct DebtCorrections {
     bool changed() const { return rows != stored; }
     Currency vat() const; ///< all of it; below 0 lowers what is deducted
     bool increased() const; ///< some is deducted again
+    bool operator==(const DebtCorrections &) const = default;
 };
 
 struct DebtsOfYear {
     std::vector<DebtCorrections> periods; ///< those since 2013
     std::set<int> manual; ///< purchases whose register rows are typed: their user has to correct them
+    bool operator==(const DebtsOfYear &) const = default;
 };
 
 /// Reckons the corrections of the current firm for its open declarations, the oldest first, from the payments of its

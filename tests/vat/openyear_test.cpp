@@ -552,6 +552,12 @@ TEST_F(VatYearTest, WhatAColleagueDidWhileAQuestionWasOpenStays)
     setDay(QDate(2014, 6, 30));
     setFirm("AutoVatDebt", true);
     {
+        const SlowUser pays([] { database().exec(R"(UPDATE firm."PLATNOSC" SET "Paid"="ToPay","Data"="Termin")"); });
+        vat.OpenVat7Year(2014);
+    }
+    EXPECT_EQ(vatRows(), registers);
+    database().exec(R"(UPDATE firm."PLATNOSC" SET "Paid"=NULL,"Data"=NULL)");
+    {
         const SlowUser opens([this] { vat.OpenVat7Year(2014); });
         vat.OpenVat7Year(2014);
     }
