@@ -32,6 +32,18 @@ static Vat12Figures settled(const Vat12Figures &figures, const DeclarationPeriod
     return settleVat12(figures, period.year);
 }
 
+Vat7Row settled(Vat7Row row)
+{
+    row.figures = settled(row.figures, row.period);
+    return row;
+}
+
+Vat12Row settled(Vat12Row row)
+{
+    row.figures = settled(row.figures, row.period);
+    return row;
+}
+
 template <typename Figures> static Currency &amountOf(Figures &figures, const QString &column)
 {
     for (const ColumnAmount &amount : columnsOf(figures))
@@ -51,8 +63,7 @@ static DeclarationRow<Figures> takeReckoned(DeclarationRow<Figures> row, const F
         const auto typed = row.typedOver.find(from[i].name);
         (typed == row.typedOver.end() ? *to[i].amount : *typed) = *from[i].amount;
     }
-    row.figures = settled(row.figures, row.period);
-    return row;
+    return settled(std::move(row));
 }
 
 Vat7Row reckoned(Vat7Row row, Vat7Figures gathered, Currency taxedShare, Currency carried)
@@ -71,8 +82,7 @@ Vat7Row withCarried(Vat7Row row, Currency carried)
 {
     const auto typed = row.typedOver.find("Vz_poprz");
     (typed == row.typedOver.end() ? row.figures.Vz_poprz : *typed) = carried;
-    row.figures = settled(row.figures, row.period);
-    return row;
+    return settled(std::move(row));
 }
 
 Vat7Figures withLaterChanges(const Vat7Row &closed, const Vat7Figures &gathered)

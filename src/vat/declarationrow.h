@@ -32,6 +32,8 @@ using Vat12Row = DeclarationRow<Vat12Figures>;
 Vat7Row reckoned(Vat7Row row, Vat7Figures gathered, Currency taxedShare, Currency carried);
 Vat12Row reckoned(Vat12Row row, const Vat12Figures &gathered);
 Vat7Row withCarried(Vat7Row row, Currency carried);
+Vat7Row settled(Vat7Row row); ///< from what its columns say by now
+Vat12Row settled(Vat12Row row);
 /// The user typed into a column, which held `before`.
 Vat7Row typed(Vat7Row row, const QString &column, Currency before);
 Vat12Row typed(Vat12Row row, const QString &column, Currency before);

@@ -66,6 +66,11 @@ template <typename Figures> void VatDeclarations::bindAmounts(QzTable &table)
         table[column.name].onValidate += [this, &table](const Field &amount) { checkAmount<Figures>(table, amount); };
         table[column.name].onChange += [this, &table](const Field &amount) { amountTyped<Figures>(table, amount); };
     }
+    table.inside.afterWrite += [&table] { // a colleague may have reckoned it anew since its edit began
+        for (const auto &row : storedDeclarations<Figures>(R"("@I"=?1)", {table["@I"].value()}))
+            if (const auto now = settled(row); !row.closed && !row.isFromBefore && now != row)
+                storeDeclaration(now);
+    };
 }
 
 template <typename Figures> void VatDeclarations::checkAmount(QzTable &table, const Field &amount) const
@@ -129,11 +134,10 @@ void VatDeclarations::bindVat7()
 /// The open declarations behind this one in its year take over what it carries.
 void VatDeclarations::carryOn()
 {
-    const Vat7Row changed = declarationOf<Vat7Figures>(CurrentRow(tblVat7));
-    Currency carried = carriedOn(changed);
-    for (const Vat7Row &row :
-         storedDeclarations<Vat7Figures>(R"("Rok"=?1 AND "Miesiac">?2)", {changed.period.year, changed.period.month})) {
-        const Vat7Row now = row.closed ? row : withCarried(row, carried);
+    std::optional<Currency> carried;
+    for (const Vat7Row &row : storedDeclarations<Vat7Figures>(R"("Rok"=?1 AND "Miesiac">=?2)",
+                                                              {tblVat7["Rok"].value(), tblVat7["Miesiac"].value()})) {
+        const Vat7Row now = row.closed || !carried ? row : withCarried(row, *carried);
         if (now != row)
             storeDeclaration(now);
         carried = carriedOn(now);

@@ -598,6 +598,20 @@ TEST_F(VatYearTest, ADeclarationIsClosedOnlyWithAllDocumentsAndPayments)
     EXPECT_EQ(stored(R"(SELECT "Vs_razem","Closed" FROM firm."VAT7" WHERE "Miesiac"=0)"), "253 1");
 }
 
+TEST_F(VatYearTest, WhatIsTypedMeetsWhatAColleagueReckonedMeanwhile)
+{
+    add(Sale, QDate(2014, 1, 10), 1000);
+    vat.OpenVat7Year(2014);
+    vat.tblVat7.EnsureOpen();
+    vat.tblVat7.first();
+    vat.tblVat7.edit();
+    vat.tblVat7["V_kf_do_odlicz"] = 100;
+    database().exec(R"(UPDATE firm."VAT7" SET "Vs_22"=460,"Vs_razem"=460,"V_do_zaplaty"=460 WHERE "Miesiac"=0)");
+    user.answer(Answer::Yes);
+    vat.tblVat7.post();
+    EXPECT_EQ(stored(R"(SELECT "Vs_razem","V_do_zaplaty" FROM firm."VAT7" WHERE "Miesiac"=0)"), "460 360");
+}
+
 TEST_F(VatYearTest, LaterChangesOfATypedAmountAreNamedToo)
 {
     add(Sale, QDate(2014, 1, 10), 1000);
