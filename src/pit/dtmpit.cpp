@@ -219,7 +219,7 @@ void TdtmPIT::bindRows(QzTable &rows)
             field->onChange += [this, &rows](Field &) { reckon(rows); };
     rows.inside.afterWrite += [this, &rows] {
         if (m_edited)
-            m_edited->recalculate(rows["Miesiac"].asInteger() + 1);
+            m_edited->recalculate(rows["Miesiac"].asInteger()); // a colleague may have done so since the edit began
     };
     rows.on.afterPost += [this, &rows] {
         m_edited.reset();

@@ -7,6 +7,7 @@
 #include "engine/server/serverlogins.h"
 #include "firms/dtmowners.h"
 #include "pit/owner_fixture.h"
+#include "pit/taxyear.h"
 #include "pit/zusregister.h"
 #include <QScopeGuard>
 #include <gmock/gmock.h>
@@ -58,6 +59,13 @@ TEST_F(IncomeTax, WhatIsTypedIsWorkedUpToTheEndOfTheYear)
     rows.post();
     EXPECT_EQ(all(rows, "T_do_zaplaty"), "70 100 100");
     EXPECT_EQ(all(rows, "Z_suma"), "70 170 270");
+
+    rows.edit();
+    rows["S0_straty"] = Currency(500);
+    book(1, "15.1.2021", {{7, "1000"}});
+    TaxYear(owner, TaxKind::Pit5, 2021).gather(); // by a colleague
+    rows.post();
+    EXPECT_EQ(all(rows, "T_do_zaplaty"), "150 100 100");
 
     exec(R"(UPDATE bin."PIT5" SET "Closed"=1 WHERE "Miesiac"=0)");
     rows.refresh();
