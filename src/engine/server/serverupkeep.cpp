@@ -83,6 +83,12 @@ QSet<int> firmsClosedToUser(Database &database)
     return numbers;
 }
 
+bool isPaidInClosedFirm(Database &database, int owner, const QString &payment)
+{
+    return database.d().store->isServer()
+        && lineTo(database).value(QStringLiteral("SELECT lidvar.is_paid($1,$2)::int"), {owner, payment}).toInt() != 0;
+}
+
 QString makeWay(Database &database)
 {
     try {
