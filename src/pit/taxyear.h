@@ -54,7 +54,6 @@ private:
     void askAboutPayments() const;
     void tellMissingIncome() const;
     std::optional<TaxPeriod> firstRevenue() const;
-    QDate businessBegun() const;
     bool hasOtherShare(const TaxItem &closed) const;
     bool lacksShare(const Row &closed) const;
     bool isReckonedOtherwise(const Row &closed, std::initializer_list<const char *> amounts) const;

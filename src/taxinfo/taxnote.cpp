@@ -199,6 +199,8 @@ void Writer::insurance(const Row &owner)
         return;
     if (UsesZusRegisterAt(owner, m_options.firstDay()))
         return registeredInsurance(owner);
+    if (isOutOfBusiness(SourcesOf(owner["@I"].asInteger()), m_options.firstDay()))
+        return;
     const Contributions contributions = contributionsDue(owner, m_options.firstDay());
     begin();
     ownerLine(owner);

@@ -125,6 +125,9 @@ TEST_F(Office, AsksForNoQuarterlyTaxWithinAQuarter)
               "Składka ZUS (52 - zdrowotne)\n"
               "DO ZAPŁATY: 261,73\n"
               "Termin zapłaty: 10-06-2013");
+    set(R"("UDZIAL" SET "Do"='2013-05-31')");
+    EXPECT_EQ(ownersNote({.year = 2013, .month = 6, .incomeTax = false, .vat = false, .insurance = true}), "")
+        << "his business has ended";
 }
 
 /// What a closed month asked for stays, however the owner's card is by now.
