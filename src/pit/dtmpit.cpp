@@ -110,9 +110,11 @@ void TdtmPIT::bindListedFirms()
     };
 }
 
+/// With the cards of owners and firms, which colleagues change meanwhile, too.
 static QList<qint64> booksNow()
 {
-    QList<qint64> changes;
+    QList<qint64> changes =
+        changesOf({"OWNERS", "PITTYPE", "PIT28TYPE", "PRZYCH", "UDZIAL", "ZUSOWNER", "FIRM", "PARAM"});
     for (const IncomeSource &source : SourcesOf(CurrentOwner()))
         if (const QString folder = folderOfFirm(source.firm); database().tableExists(folder, "KSIEGA"))
             changes += changesOf({"KSIEGA", "KSIEGPOZ"}, folder);

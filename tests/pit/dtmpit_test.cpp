@@ -566,6 +566,9 @@ TEST_F(OwnerYear, WhoMayNotOpenAllFirmsOfAnOwnerSeesWhatOthersReckoned)
     EXPECT_FALSE(dataModule<TdtmPIT>().IsOutdated());
     enter("ADMIN");
     EXPECT_EQ(income(), 2500);
+    EXPECT_FALSE(dataModule<TdtmPIT>().IsOutdated());
+    exec(R"(UPDATE bin."UDZIAL" SET "Udzial"=50 WHERE "@I"=1)");
+    EXPECT_TRUE(dataModule<TdtmPIT>().IsOutdated());
     DataModules::closeAllTables();
     closeDatabase();
     workOnServerAs(root, "");

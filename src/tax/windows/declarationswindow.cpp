@@ -240,7 +240,7 @@ bool DeclarationsWindow::isUpToDate(bool closing)
     checkOrder();
     if (!closing || !followBooks())
         return true;
-    WarningMsg("Odkąd otwarto to okno, zmieniły się księgi, więc deklarację wyliczono na nowo. Sprawdź jej kwoty i "
+    WarningMsg("Odkąd otwarto to okno, zmieniły się dane, więc deklarację wyliczono na nowo. Sprawdź jej kwoty i "
                "zamknij ją jeszcze raz.");
     return false;
 }
