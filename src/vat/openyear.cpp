@@ -379,10 +379,10 @@ AmountsToTell storeOpen(Vat7Year &plan, const YearRegisters &registers, const De
 
 } // namespace
 
-/// Payments and the day count, too, as the VAT of unpaid purchases is corrected.
+/// With how the firm declares VAT. Payments and the day count, too, as the VAT of unpaid purchases is corrected.
 static QList<qint64> booksNow()
 {
-    QList<qint64> books = changesOf({"KSIEGA", "KSIEGPOZ", "KSIEGVAT"});
+    QList<qint64> books = changesOf({"KSIEGA", "KSIEGPOZ", "KSIEGVAT", "VATTYPE"});
     if (DM().CurrentFirmValue("AutoVatDebt").toBool())
         books << changesOf({"PLATNOSC"}) << LatestDay().toJulianDay();
     return books;
