@@ -40,13 +40,13 @@ void write(const QList<NewRate> &rates, const RateTable &table)
     const QString folder = database().installationFolder();
     Transaction together(database(), folder);
     for (const auto &[currency, row, rate] : rates)
-        if (row == 0)
+        if (row == 0 && !hasRows(R"(bin."WALPOZ" WHERE "@I_WALUTY"=?1 AND "DATA"=?2)", {currency, table.published}))
             database().exec(
                 R"(INSERT INTO bin."WALPOZ"("@I","@I_WALUTY","DATA","KURS","Tabela","@F7DataCzas")
                    VALUES(?1,?2,?3,?4,?5,?6))",
                 {database().nextKey(folder, "WALPOZ"), currency, table.published, rate.toDouble(), table.number,
                  Clock::now()});
-        else
+        else // nothing when a colleague has read the same table meanwhile
             database().exec(R"(UPDATE bin."WALPOZ" SET "KURS"=?1,"Tabela"=?2 WHERE "@I"=?3 AND coalesce("@UC",0)=0)",
                             {rate.toDouble(), table.number, row});
     together.commit();

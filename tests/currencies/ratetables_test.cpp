@@ -7,6 +7,7 @@
 #include "support/day.h"
 #include "support/open_database.h"
 #include "support/scripted_messages.h"
+#include "support/slow_user.h"
 
 namespace {
 
@@ -119,6 +120,14 @@ TEST_F(RateTables, ARateThatDiffersIsAskedAbout)
     module.ReadCurrentTable();
     EXPECT_EQ(rates(2), "4.33 005");
     EXPECT_TRUE(rates(3).isEmpty() || rates(3).startsWith("7"));
+}
+
+TEST_F(RateTables, TwoWhoReadTheSameOneStoreItOnce)
+{
+    database().exec(R"(INSERT INTO bin."WALPOZ"("@I","@I_WALUTY","DATA","KURS") VALUES(1,3,'2024-01-09',4))");
+    const SlowUser asked([this] { module.ReadCurrentTable(); }); // while he is asked about that rate
+    module.ReadCurrentTable();
+    EXPECT_EQ(rates(2), "4.33 005");
 }
 
 TEST_F(RateTables, ADocumentFetchesWhatIsMissingWhenTheUserAgrees)
