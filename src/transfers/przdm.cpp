@@ -250,11 +250,9 @@ int TPrzDM::ownAccountOfPayee(const Row &transfer)
 /// Only the transfer tells that the bank has an order for what is still open.
 void TPrzDM::askAboutDeleted() const
 {
-    if (NPrzelewT["Wyeksportowany"].asBoolean()
-        && !database()
-                .value(R"(SELECT 1 FROM firm."PLATNOSC" WHERE "@I"=?1 AND coalesce("Paid",0)=0)",
-                       {NPrzelewT["@IPlatnosc"].asInteger()})
-                .isNull())
+    if (hasRows(R"(firm."NPRZELEW" t JOIN firm."PLATNOSC" p ON p."@I"=t."@IPlatnosc"
+                   WHERE t."@I"=?1 AND t."Wyeksportowany"=1 AND coalesce(p."Paid",0)=0)",
+                {NPrzelewT["@I"].value()})) // it may have gone there since the window asked
         GoOnOnlyIfConfirmed(
             "Przelew " + NPrzelewT["Tytułem 1"].asString()
             + " jest już w pliku dla banku, a jego dokument czeka jeszcze na zapłatę. Bez tego przelewu "
