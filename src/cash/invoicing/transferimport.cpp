@@ -293,9 +293,12 @@ void TransferImport::askAboutMissing(const TransferReport &report) const
 void TransferImport::importReport(const TransferReport &report)
 {
     const Owner owner = findOwner(report.row);
-    if (isTaken(report.row, owner))
-        throw Error(QString("Raport %1 o nr %2 już istnieje.")
-                        .arg(owner.ofBank ? "bankowy" : "kasowy", report.row["@Nr"].asString()));
+    const auto refuseTaken = [&] {
+        if (isTaken(report.row, owner))
+            throw Error(QString("Raport %1 o nr %2 już istnieje.")
+                            .arg(owner.ofBank ? "bankowy" : "kasowy", report.row["@Nr"].asString()));
+    };
+    refuseTaken();
     askAboutMissing(report);
     std::vector<ComingPayment> paid;
     for (const TransferItem &item : report.items)
@@ -309,6 +312,7 @@ void TransferImport::importReport(const TransferReport &report)
         known.push_back({contractorOfItem(item.row), currencyOf(item.row, owner)});
 
     Transaction together(database(), database().firmFolder());
+    refuseTaken(); // a colleague may have read the same file meanwhile
     const int id = storeReport(report.row, owner);
     storeItems(report, id, owner, known);
     linkCompensations(report);

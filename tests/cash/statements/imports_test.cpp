@@ -11,6 +11,7 @@
 #include "data/dm.h"
 #include "support/day.h"
 #include "support/scripted_messages.h"
+#include "support/slow_user.h"
 #include <QTemporaryDir>
 #include <gmock/gmock.h>
 
@@ -593,6 +594,24 @@ TEST(TransferImport, WaitsForDocumentsThatAreBeingTyped)
     TransferImport import;
     import.run(SAMPLES "files/kasa-a.buf");
     EXPECT_EQ(import.imported, 2);
+}
+
+TEST(TransferImport, ReadsNoReportThatAColleagueReadsMeanwhile)
+{
+    const SampleFirm firm;
+    const QString path = firm.db.folder() + "/kasa.buf";
+    std::vector<TransferReport> reports = readTransferFile(sampleFile("files/kasa-a.buf")).reports;
+    reports[0].items[1].payments[0].settled.set("@IFakt", 999); // asked about: the books don't have it
+    replaceFile(path, transferfile::write({reports[0]}));
+    const auto read = [&path] {
+        TransferImport import;
+        import.agree = [](const auto &...) { return true;
+    };
+    import.run(path);
+};
+const SlowUser asked(read);
+EXPECT_THROW(read(), Error);
+EXPECT_EQ(rowsOfSql(R"(SELECT count(*) FROM firm."KASA")"), QStringList{"1"});
 }
 
 TEST(TransferImport, TakesInstalmentsAsTheyAreDueThere)
