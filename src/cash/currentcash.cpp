@@ -22,11 +22,8 @@ bool CurrentCash::IsRateKnown() const
 
 bool CurrentCash::hasDocuments() const
 {
-    return !database()
-                .value(R"(SELECT 1 FROM firm."PLATNOSC" WHERE "@IKP"=?1
-                          AND ("@IDoc">0 OR "@IDocPZ">0 OR "@IDocT">0 OR "@IDoc1">0) LIMIT 1)",
-                       {tblKP["@I"].value()})
-                .isNull();
+    return hasRows(R"(firm."PLATNOSC" WHERE "@IKP"=?1 AND ("@IDoc">0 OR "@IDocPZ">0 OR "@IDocT">0 OR "@IDoc1">0))",
+                   {tblKP["@I"].value()});
 }
 
 bool CurrentCash::isFromStatement() const

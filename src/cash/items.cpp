@@ -209,11 +209,8 @@ void CashItems::check()
         });
     warnOfBadDebts();
     if (isForeignCurrency(report.currency) && tblKP["@IKontrah"].asInteger() > 0
-        && !database()
-                .value(R"(SELECT 1 FROM firm."PLATNOSC" WHERE "@IKP"=?1 AND "Paid"<>0 AND coalesce("PaidWaluta",0)=0
-                          LIMIT 1)",
-                       {tblKP["@I"].value()})
-                .isNull())
+        && hasRows(R"(firm."PLATNOSC" WHERE "@IKP"=?1 AND "Paid"<>0 AND coalesce("PaidWaluta",0)=0)",
+                   {tblKP["@I"].value()}))
         throw Error("Dokument zawiera pozycje z nieokreśloną kwotą w walucie.");
     if (!m_cash.IsRateKnown() && !payments.isEmpty())
         throw WrongField("Kurs", "Nieokreślony kurs waluty"); // all that was paid would be an exchange difference

@@ -35,10 +35,7 @@ void TdtmWaluty::bindCurrencies()
         if (tblWaluty.state() == DatasetState::Edit && code.value() != code.oldValue()
             && (code.oldValue().toInt() == 0 || tblWaluty["@UC"].asInteger() > 0))
             throw Error("Nie można zmienić waluty, która jest używana.");
-        if (!database()
-                 .value(R"(SELECT 1 FROM bin."WALUTY" WHERE "NAZWA_NUM"=?1 AND "@I"<>?2)",
-                        {code.value(), tblWaluty["@I"].value()})
-                 .isNull())
+        if (hasRows(R"(bin."WALUTY" WHERE "NAZWA_NUM"=?1 AND "@I"<>?2)", {code.value(), tblWaluty["@I"].value()}))
             throw Error("Taka pozycja już istnieje");
     };
     tblWaluty.on.afterPost += [this] { offerFirstRates(); };
@@ -82,10 +79,8 @@ void TdtmWaluty::checkRate(const QzTable &rate)
     const bool zloty = rate["@I_WALUTY"].asInteger() == DM().ZlotyId();
     RefuseWithout(rate, {{"Data", zloty || !rate["DATA"].isNull()}, {"Kurs", rate["KURS"].asCurrency() > 0}});
     if (!zloty
-        && !database()
-                .value(R"(SELECT 1 FROM bin."WALPOZ" WHERE "@I_WALUTY"=?1 AND "DATA"=?2 AND "@I"<>?3)",
-                       {rate["@I_WALUTY"].value(), rate["DATA"].value(), rate["@I"].value()})
-                .isNull())
+        && hasRows(R"(bin."WALPOZ" WHERE "@I_WALUTY"=?1 AND "DATA"=?2 AND "@I"<>?3)",
+                   {rate["@I_WALUTY"].value(), rate["DATA"].value(), rate["@I"].value()}))
         throw Error("Kurs z tego dnia już istnieje.");
     AskAboutFarRate(rate, "KURS", rate["@I_WALUTY"].asInteger(), rate["DATA"].asDate());
 }

@@ -301,9 +301,7 @@ void TPrzDM::checkTransfer()
 /// Rows of older books have no kind.
 void TPrzDM::convertTransfers() const
 {
-    if (database()
-            .value(R"(SELECT 1 FROM firm."NPRZELEW" WHERE "Rodzaj" IS NULL OR "@Kontrahent" IS NULL LIMIT 1)")
-            .isNull())
+    if (!hasRows(R"(firm."NPRZELEW" WHERE "Rodzaj" IS NULL OR "@Kontrahent" IS NULL)"))
         return;
     database().exec(
         R"(UPDATE firm."NPRZELEW" SET "Rodzaj"=CASE WHEN "Zus"=1 THEN 2 ELSE 0 END WHERE "Rodzaj" IS NULL)");
@@ -317,9 +315,7 @@ void TPrzDM::maintainTextLibrary() const
         {16, {"PIT", "VAT", "CIT", "AKC", "GL", "KP", "PPE", "PN", "SD", "PCC", "OS", "INNE"}},
         {17, {"DEC.RYCZAŁT", "TYT.WYK.POD.DOCH.", "POD.OD POS.PSÓW"}},
     };
-    const auto isMissing = [](int owner) {
-        return database().value(R"(SELECT 1 FROM firm."TRESC" WHERE "@Owner"=?1 LIMIT 1)", {owner}).isNull();
-    };
+    const auto isMissing = [](int owner) { return !hasRows(R"(firm."TRESC" WHERE "@Owner"=?1)", {owner}); };
     if (!isMissing(16) && !isMissing(17))
         return;
     Transaction transaction(database(), database().firmFolder()); // two computers may come at once

@@ -3,6 +3,7 @@
 #include "base/files.h"
 #include "core/messages.h"
 #include "core/session.h"
+#include "core/typedrows.h"
 #include "data/dm.h"
 #include "engine/catalogue.h"
 #include "ui/files/dbftable.h"
@@ -22,11 +23,8 @@ static Conversion convertPharmacyFile(const QString &file)
 {
     DbfTable records(findPath(file), CodePage::Mazovia);
     records.open();
-    return convertPharmacy(records, [](const QString &name) {
-        return !database()
-                    .value(R"(SELECT 1 FROM bin."FORMA" WHERE upper("Forma")=upper(?1) LIMIT 1)", {name})
-                    .isNull();
-    });
+    return convertPharmacy(
+        records, [](const QString &name) { return hasRows(R"(bin."FORMA" WHERE upper("Forma")=upper(?1))", {name}); });
 }
 
 static const QStringList &programNames()

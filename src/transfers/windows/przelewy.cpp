@@ -6,6 +6,7 @@
 #include "core/program.h"
 #include "core/session.h"
 #include "core/settings.h"
+#include "core/typedrows.h"
 #include "firms/windows/firmcard.h"
 #include "transfers/printconfig.h"
 #include "transfers/windows/printsettings.h"
@@ -137,12 +138,8 @@ bool TKPrzelewF::offerFirmCard()
 {
     const TransferPayer payer = currentPayer();
     const int firm = session().firm().number;
-    const bool hasAccount =
-        !database().value(R"(SELECT 1 FROM bin."BANKACC" WHERE "@IFirma"=?1 LIMIT 1)", {firm}).isNull();
-    const bool hasDefault =
-        !database()
-             .value(R"(SELECT 1 FROM bin."BANKACC" WHERE "@IFirma"=?1 AND "Domyślny"=1 LIMIT 1)", {firm})
-             .isNull();
+    const bool hasAccount = hasRows(R"(bin."BANKACC" WHERE "@IFirma"=?1)", {firm});
+    const bool hasDefault = hasRows(R"(bin."BANKACC" WHERE "@IFirma"=?1 AND "Domyślny"=1)", {firm});
     QString missing;
     if (!hasAccount)
         missing += "\r\n-nieokreślony rachunek bankowy";
