@@ -108,13 +108,13 @@ void TKPrzelewF::exportTo(const QString &system)
 
 void TKPrzelewF::clearMarks()
 {
-    if (ConfirmMsg("Na pewno wyzerować znacznik 'Wyeksportowany' z każdego przelewu", Buttons::YesNoCancel, Answer::No)
-        != Answer::Yes)
-        return;
-    QStringList ids;
+    QStringList ids; // what a colleague exports during the question keeps its mark
     for (const Row &transfer : transfersShown(*Table))
         if (transfer["Wyeksportowany"].isNull() || transfer["Wyeksportowany"].asBoolean())
             ids << transfer["@I"].asString();
+    if (ConfirmMsg("Na pewno wyzerować znacznik 'Wyeksportowany' z każdego przelewu", Buttons::YesNoCancel, Answer::No)
+        != Answer::Yes)
+        return;
     if (!ids.isEmpty())
         database().exec(R"(UPDATE firm."NPRZELEW" SET "Wyeksportowany"=0 WHERE "@I" IN ()" + ids.join(',') + ")");
     RefreshTable();

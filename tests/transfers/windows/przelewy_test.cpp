@@ -7,6 +7,7 @@
 #include "support/day.h"
 #include "support/open_database.h"
 #include "support/scripted_messages.h"
+#include "support/slow_user.h"
 #include "support/windows.h"
 #include "transfers/windows/exportbank.h"
 #include "transfers/windows/polprzel.h"
@@ -324,6 +325,23 @@ TEST_F(TransferWindow, ChangesHighlightedTransfersTogether)
     EXPECT_THAT(stored(R"("Data","@Miesiac")"), ElementsAre("2012-04-30 4", "2012-04-03 ", "2012-04-30 4"));
     EXPECT_EQ(changeDate("2-5-2012"), "I OK. Zmieniono 2 pozycje\r\n\r\nW oknie Przelewy: okres Maj 2012 (F12).");
     EXPECT_EQ(changeDate("2-5-2012"), "I OK. Zmieniono 0 pozycji") << "none of them shows any more";
+}
+
+TEST_F(TransferWindow, WhatAColleagueExportsWhileMarksAreClearedKeepsIts)
+{
+    for (const char *date : {"2012-04-02", "2012-04-03"})
+        add(date, 0);
+    exec(R"(UPDATE firm."NPRZELEW" SET "Wyeksportowany"=CASE "@I" WHEN 1 THEN 1 ELSE 0 END)");
+    const SlowUser asked([] { exec(R"(UPDATE firm."NPRZELEW" SET "Wyeksportowany"=1)"); });
+    inDialog<QMenu>([](QMenu &) {
+        press(Qt::Key_Up);
+        press(Qt::Key_Return);
+    });
+    Q_EMIT window.GridPopupMenu->aboutToShow();
+    for (QAction *action : window.GridPopupMenu->actions())
+        if (action->text() == "Eksport do systemów bankowych")
+            action->trigger();
+    EXPECT_THAT(stored(R"("Wyeksportowany")"), ElementsAre("0", "1"));
 }
 
 TEST_F(TransferWindow, ExportKeepsItsOptions)
