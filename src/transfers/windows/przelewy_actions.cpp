@@ -135,9 +135,11 @@ static QList<Row> highlighted(QzTable &table)
 void TKPrzelewF::changeHighlighted(const QString &where, const std::function<ColumnValues(const Row &transfer)> &change)
 {
     QList<std::pair<int, ColumnValues>> changes;
-    for (const Row &transfer : highlighted(*Table))
+    for (const PositionKept stays(*Table); const Row &transfer : highlighted(*Table))
         if (const ColumnValues values = change(transfer); !values.isEmpty()) {
-            CheckClosedPeriod(RowOperation::Edit, false, transfer["Data"].asDate());
+            Table->Locate("@I", {transfer["@I"].value()});
+            EditWithRetry(*Table); // throws where the user may not, or a colleague types
+            Table->cancel();
             changes << std::pair(transfer["@I"].asInteger(), values);
         }
     Transaction transaction(database(), database().firmFolder());

@@ -323,6 +323,9 @@ TEST_F(TransferWindow, ChangesHighlightedTransfersTogether)
     };
     EXPECT_EQ(changeDate("30-4-2012"), "I OK. Zmieniono 2 pozycje");
     EXPECT_THAT(stored(R"("Data","@Miesiac")"), ElementsAre("2012-04-30 4", "2012-04-03 ", "2012-04-30 4"));
+    table.MayEdit = false;
+    EXPECT_EQ(changeDate("2-5-2012"), "E Nie masz praw do poprawiania (PRZELEWY)");
+    table.MayEdit = true;
     EXPECT_EQ(changeDate("2-5-2012"), "I OK. Zmieniono 2 pozycje\r\n\r\nW oknie Przelewy: okres Maj 2012 (F12).");
     EXPECT_EQ(changeDate("2-5-2012"), "I OK. Zmieniono 0 pozycji") << "none of them shows any more";
 }
