@@ -291,7 +291,7 @@ void TfrmKpAuto::btnCloseClick()
 bool BookPayments(int side, QWidget *parent)
 {
     auto &cash = dataModule<TdtmKasa>();
-    cash.CheckReportOpen();
+    cash.tblKP.CheckInsert(); // the rights, and whether the report is open
     const CashReport report = cash.CurrentReport();
     static const char *const captions[2][2]{{"Automatyczne KP", "Automatyczne KW"},
                                             {"Automatyczny przychód", "Automatyczny rozchód"}};

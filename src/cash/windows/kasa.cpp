@@ -347,6 +347,8 @@ bool TfrmKasa::LGridKeyDown(QKeyEvent &key)
 
 void TfrmKasa::importReports()
 {
+    if (!Table->MayCreate)
+        throw Error("Nie masz praw do tworzenia nowych pozycji (" + Table->OutTableName() + ")");
     Table->finishEdit();
     TfrmImpKasa::Execute(reportsImportCaption(), this);
     m_cash.ShowStored();

@@ -424,6 +424,9 @@ TEST_F(CashWindows, PaymentsAreBookedAutomatically)
     EXPECT_EQ(this->CashTest::items(), "KP 1 1 10 ŻÓŁW 200 0 1\nKP 2 1 10 JEŻ 50 0 1");
     EXPECT_EQ(reports(), "1 250 250");
     EXPECT_EQ(countBookable(cash.CurrentReport(), 0), 0);
+
+    cash.tblKP.MayCreate = false;
+    EXPECT_THROW(BookPayments(0, items), Error) << "who may only read";
 }
 
 /// As the help tells whoever sells over a counter: takings are typed into the ledger, and once a month the report gets
