@@ -16,6 +16,7 @@
 #include "data/dm.h"
 #include "entries/vatperiods.h"
 #include "incoming/windows/txtprev.h"
+#include "ledger/dtmksiega.h"
 #include "ui/controls/guarded.h"
 #include "ui/controls/helpkey.h"
 #include "ui/controls/icons.h"
@@ -33,6 +34,8 @@ static const QString automatically = QStringLiteral("Automatycznie");
 
 void TfrmImpFak::Execute(QWidget *parent)
 {
+    if (const QzTable &ledger = dataModule<TdtmKsiega>().tblKsiega; !ledger.MayCreate)
+        throw Error("Nie masz praw do tworzenia nowych pozycji (" + ledger.OutTableName() + ")");
     if (const int program = importProgramOfFirm(); program >= 0)
         TfrmImpFak(program, parent).exec();
 }

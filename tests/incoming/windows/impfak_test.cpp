@@ -135,6 +135,8 @@ TEST_F(ImportWindowTest, TellsWhatStopsIt)
         EXPECT_EQ(user.take(), "E Nieokreślony rodzaj dokumentów zakupu");
     });
     EXPECT_EQ(entered(), "");
+    dataModule<TdtmKsiega>().tblKsiega.MayCreate = false; // who may only read
+    EXPECT_THROW(TfrmImpFak::Execute(nullptr), Error);
 }
 
 TEST_F(ImportWindowTest, OpensTheLedgerFirst)
