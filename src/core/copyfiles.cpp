@@ -54,13 +54,13 @@ void MoveFilesByMask(const QString &mask, const QString &folder, CopiedBytes &do
 {
     for (const QFileInfo &file : filesMatching(mask)) {
         stopWhenBroken();
+        done.add(file.size()); // while it is there
         const bool isUnwanted = std::any_of(unwanted.begin(), unwanted.end(),
                                             [&](const QString &name) { return samePolishText(name, file.fileName()); });
         if (isUnwanted)
             DeleteFileOrRaise(file.filePath());
         else
             RenameFileReplacing(file.filePath(), folder + '/' + file.fileName());
-        done.add(file.size());
     }
 }
 
