@@ -60,7 +60,7 @@ void SetFieldOrNull(Field &field, Currency value)
 void RefuseThirdDecimal(Field &amount)
 {
     amount.onSetText = [](Field &field, const QString &text) {
-        static const QRegularExpression thirdDecimal("^[-+]?\\d+[.,]\\d{3}$");
+        static const QRegularExpression thirdDecimal("[.,]\\d{3,}$");
         const QString typed = text.trimmed();
         if (thirdDecimal.match(typed).hasMatch())
             throw Error(ErrorKind::InvalidFloat,
