@@ -2,6 +2,7 @@
 
 #include "base/errors.h"
 #include "base/text.h"
+#include "core/exceptions.h"
 #include "core/session.h"
 #include "core/sharedfiles.h"
 #include <QFile>
@@ -97,6 +98,11 @@ static void writeChanged(IniStore &store, QStringView section, QStringView key, 
     known.write(section, key, value);
     if (known.isChanged())
         store.write(section, key, value);
+}
+
+void rememberHere(QStringView section, QStringView key, const QString &value)
+{
+    showErrors([&] { writeChanged(computerIni(), section, key, value); });
 }
 
 void IniWriteString(QStringView section, QStringView key, int kind, const QString &value)

@@ -11,6 +11,8 @@ QString programFile(); ///< "Lidvar.ini" of whoever uses this computer, for what
 /// That file. Only here may stand which programs and libraries are run, where declarations and books are sent and where
 /// files are saved: who writes the shared settings would choose them for everybody else.
 IniStore &computerIni();
+/// What somebody chose last at this computer, for the next time. Where that can't be written, he is told and goes on.
+void rememberHere(QStringView section, QStringView key, const QString &value);
 
 // Settings of the logged-on user. While the file of that kind is not open, a write does nothing and a read gives an
 // empty text, 0 or false; a date gives its default.

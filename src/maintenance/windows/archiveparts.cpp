@@ -59,7 +59,7 @@ QString lastArchive()
 
 void rememberArchive(const QString &file)
 {
-    computerIni().write(u"Archiwizacja", u"Plik", file);
+    rememberHere(u"Archiwizacja", u"Plik", file);
 }
 
 QString askVolumeFolder(const QString &caption, const QString &text, const QString &folder, QWidget *parent)

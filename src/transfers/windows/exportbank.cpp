@@ -2,6 +2,7 @@
 
 #include "base/errors.h"
 #include "base/folders.h"
+#include "core/exceptions.h"
 #include "core/firstlines.h"
 #include "core/qztable.h"
 #include "core/session.h"
@@ -37,8 +38,8 @@ TExportBankF::TExportBankF(const BankSystem &system, QzTable &transfers, QWidget
 
 TExportBankF::~TExportBankF()
 {
-    computerIni().write(section, QString(m_system.fileKey), fileName());
-    storeOptions(m_system, chosenOptions());
+    rememberHere(section, QString(m_system.fileKey), fileName());
+    showErrors([this] { storeOptions(m_system, chosenOptions()); });
 }
 
 QWidget *TExportBankF::makeOptions()

@@ -98,7 +98,7 @@ void TExportTxtF::readSettings()
 
 void TExportTxtF::writeSettings() const
 {
-    computerIni().write(u"Eksport", fileKey(), FilenameEdit->text());
+    rememberHere(u"Eksport", fileKey(), FilenameEdit->text());
     userIni(1).update([this](IniFile &ini) {
         ini.write(section(), u"Kind", m_kind->chosen());
         ini.write(section(), u"Headers", m_headers->isChecked());

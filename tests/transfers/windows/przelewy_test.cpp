@@ -363,9 +363,14 @@ TEST_F(TransferWindow, ExportKeepsItsOptions)
     EXPECT_EQ(IniReadInteger(u"Przelew", u"KB24F", 1, 0), 1);
     EXPECT_EQ(TExportBankF(bankSystem("KB24"), table, &window).fileName(), file);
     EXPECT_THAT(stored(R"("Wyeksportowany")"), ElementsAre("1"));
-    TExportBankF dialog(bankSystem("Multicash/Eliksir"), table, &window);
-    showAndActivate(dialog);
-    picture(dialog, "transfers-export-multicash");
+    const auto homeAgain = qScopeGuard([home = qgetenv("XDG_CONFIG_HOME")] { qputenv("XDG_CONFIG_HOME", home); });
+    {
+        TExportBankF dialog(bankSystem("Multicash/Eliksir"), table, &window);
+        showAndActivate(dialog);
+        picture(dialog, "transfers-export-multicash");
+        qputenv("XDG_CONFIG_HOME", file.toUtf8()); // as on a full disk
+    }
+    EXPECT_TRUE(user.take().startsWith("E Błąd utworzenia katalogu"));
 }
 
 TEST_F(TransferWindow, TextsComeFromTheLibrary)
