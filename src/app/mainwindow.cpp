@@ -633,7 +633,7 @@ void TPMainF::writeWindowSettings()
     const QByteArray toolbars = saveState();
     if (m_isRowBroken)
         insertToolBarBreak(last);
-    userIni(1).update([&](IniFile &ini) {
+    rememberOfUser([&](IniFile &ini) {
         ini.write(section, u"Left", geometry().x());
         ini.write(section, u"Top", geometry().y());
         ini.write(section, u"Toolbars", QString::fromLatin1(toolbars.toBase64()));

@@ -14,7 +14,7 @@ static const QString rowSection = "ActiveFormsIde"; // command = "@I" of its row
 
 void RememberWindows()
 {
-    userIni(1).update([](IniFile &ini) {
+    rememberOfUser([](IniFile &ini) {
         ini.eraseSection(openSection);
         ini.eraseSection(rowSection);
         for (const ModuleWindow &command : WindowRegistry::instance().all()) {

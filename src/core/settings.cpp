@@ -105,6 +105,11 @@ void rememberHere(QStringView section, QStringView key, const QString &value)
     showErrors([&] { writeChanged(computerIni(), section, key, value); });
 }
 
+void rememberOfUser(const std::function<void(IniFile &)> &change)
+{
+    showErrors([&] { userIni(1).update(change); });
+}
+
 void IniWriteString(QStringView section, QStringView key, int kind, const QString &value)
 {
     writeChanged(userIni(kind), section, key, value);

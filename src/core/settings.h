@@ -13,6 +13,7 @@ QString programFile(); ///< "Lidvar.ini" of whoever uses this computer, for what
 IniStore &computerIni();
 /// What somebody chose last at this computer, for the next time. Where that can't be written, he is told and goes on.
 void rememberHere(QStringView section, QStringView key, const QString &value);
+void rememberOfUser(const std::function<void(IniFile &)> &change); ///< the same in his file of kind 1
 
 // Settings of the logged-on user. While the file of that kind is not open, a write does nothing and a read gives an
 // empty text, 0 or false; a date gives its default.

@@ -204,7 +204,7 @@ void TfrmNewArchiv::OKBtnClick()
     };
     setEnabled(false);
     const auto enabled = qScopeGuard([this] { setEnabled(true); });
-    writeSettings();
+    showErrors([this] { writeSettings(); }); // a full disk is a reason to archive on another one
     rememberArchive(file);
     const bool checked = checkCoherence();
     try {

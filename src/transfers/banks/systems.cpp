@@ -202,7 +202,7 @@ ExportOptions readOptions(const BankSystem &system)
 
 void storeOptions(const BankSystem &system, const ExportOptions &options)
 {
-    userIni(1).update([&](IniFile &ini) {
+    rememberOfUser([&](IniFile &ini) {
         for (const auto &[option, key, byDefault] : system.options) {
             if (key.isEmpty())
                 continue;

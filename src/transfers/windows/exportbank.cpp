@@ -2,7 +2,6 @@
 
 #include "base/errors.h"
 #include "base/folders.h"
-#include "core/exceptions.h"
 #include "core/firstlines.h"
 #include "core/qztable.h"
 #include "core/session.h"
@@ -39,7 +38,7 @@ TExportBankF::TExportBankF(const BankSystem &system, QzTable &transfers, QWidget
 TExportBankF::~TExportBankF()
 {
     rememberHere(section, QString(m_system.fileKey), fileName());
-    showErrors([this] { storeOptions(m_system, chosenOptions()); });
+    storeOptions(m_system, chosenOptions());
 }
 
 QWidget *TExportBankF::makeOptions()
