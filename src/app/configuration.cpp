@@ -93,6 +93,7 @@ void ShowConfiguration(QWidget *parent)
     ContractorChoice *unidentified = hasCash() ? new ContractorChoice : nullptr;
     if (unidentified)
         pages->insertTab(1, cashPage(program, *unidentified), "Kasa/&Bank");
+    const int before = unidentified ? unidentified->contractor() : 0;
     PanelDialog dialog("Konfiguracja", *pages, parent);
     dialog.HelpTopic = "1412";
     dialog.okButton->setText("&Zamknij");
@@ -100,7 +101,7 @@ void ShowConfiguration(QWidget *parent)
     dialog.onOk = [&] {
         program.save();
         user.save();
-        if (unidentified)
+        if (unidentified && unidentified->contractor() != before)
             SetImportContractor(unidentified->contractor());
     };
     QObject::connect(dialog.addButton("Do&myślne"), &QPushButton::clicked, &dialog, [&dialog] {

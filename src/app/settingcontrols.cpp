@@ -15,10 +15,12 @@
 
 template <class Read> void SettingControls::keep(const Key &key, Read read)
 {
+    const auto stored = m_file.read().value(key.section, key.name);
     m_writes.append([=, before = read()](IniFile &ini) {
         const auto now = read();
-        const bool mayAll = !isDatabaseOpen() || mayWrite(database(), database().installationFolder());
-        if (mayAll || now != before) // else he is refused what he never touched
+        const bool isUntouched = ini.value(key.section, key.name) == stored // else a colleague has changed it
+            && (!isDatabaseOpen() || mayWrite(database(), database().installationFolder()));
+        if (now != before || isUntouched)
             ini.write(key.section, key.name, now);
     });
 }

@@ -58,6 +58,9 @@ TEST_F(Configuration, HoldsFromItsButtonOn)
     EXPECT_FALSE(IniReadBool(u"Ksiega", u"KontrolaNrDowodu", 1, true));
     EXPECT_EQ(IniReadInteger(u"Waluty", u"KursyWalutInternet", 1, 0), 2);
     EXPECT_EQ(ProgIniReadInteger(u"OgólneCfg", u"DniWolneOdsetki"), 0) << "which nobody touched";
+
+    edit([](QWidget &) { ProgIniWriteInteger(u"OgólneCfg", u"DniWolneOdsetki", 2); });
+    EXPECT_EQ(ProgIniReadInteger(u"OgólneCfg", u"DniWolneOdsetki"), 2) << "as a colleague chose meanwhile";
 }
 
 TEST_F(Configuration, GoesBackToThatOfANewInstallation)
