@@ -291,11 +291,10 @@ void TLForm::SetActivePage(QWidget *page)
 
 int TLForm::Choose(int key, int id, const QString &caption, QPoint position)
 {
-    setResult(Rejected);
+    m_chosen = false;
     if (isVisible())
         return chooseMeanwhile(key, id, caption, position);
     m_choosing = true;
-    m_chosen = false;
     m_startId = CurrentId = id;
     m_chooseKey = key;
     m_choosePosition = position;
@@ -366,19 +365,15 @@ void TLForm::ZamknijBtnClick()
         PostWithFieldCheck(*Table);
         return endChoice(Table->lastPosted());
     }
-    if (m_choosing && !m_chosen)
-        RememberCurrentId();
     if (m_choosing)
-        setResult(Accepted);
-    close();
+        RememberCurrentId();
+    endChoice(CurrentId);
 }
 
 void TLForm::endChoice(int id)
 {
     CurrentId = id;
-    m_chosen = true;
-    ZamknijBtnClick();
-    m_chosen = false;
+    m_chosen = close();
 }
 
 void TLForm::RememberCurrentId()
