@@ -322,6 +322,8 @@ void TLForm::PasteRecord()
 {
     Table->FillFromBuffer = true;
     const auto done = qScopeGuard([this] { Table->FillFromBuffer = false; });
+    if (Table->CopiedId() == 0) // nothing was copied: a new row, whose kind is asked for
+        Table->FillFromBuffer = false;
     F7BtnClick();
     m_copied = false;
 }

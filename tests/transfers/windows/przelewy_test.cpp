@@ -258,6 +258,15 @@ TEST_F(TransferWindow, ATransferStoredForAnotherMonthIsToldOf)
     EXPECT_EQ(correct("2.1.2014"), "") << "no period";
 }
 
+TEST_F(TransferWindow, PastingBeforeAnythingWasCopiedAsksForTheKind)
+{
+    inDialog<QMenu>([](QMenu &) { press(Qt::Key_3); });
+    press(Qt::Key_Insert, Qt::ShiftModifier);
+    showAndActivate(window);
+    EXPECT_EQ(table["Rodzaj"].asInteger(), int(TransferKind::Zus));
+    table.cancel();
+}
+
 TEST_F(TransferWindow, EachKindHasItsOwnBoxes)
 {
     for (const auto &[kind, date, name] :
