@@ -117,18 +117,19 @@ template <class Base> struct Justified : Styled<Base> {
         if (this->m_text_align == text_align_justify)
             for (size_t line = 0; line + 1 < this->m_boxes.size(); ++line)
                 if (this->m_boxes[line]->get_type() == box_line && this->m_boxes[line + 1]->get_type() == box_line)
-                    spread(*this->m_boxes[line]);
+                    spread(*this->m_boxes[line], *this->m_boxes[line + 1]);
         return width;
     }
 
 private:
-    void spread(box &line)
+    void spread(box &line, box &next)
     {
-        elements_vector items;
+        elements_vector items, following;
         line.get_elements(items);
+        next.get_elements(following);
         while (!items.empty() && (items.back()->is_white_space() || items.back()->skip()))
             items.pop_back();
-        if (items.empty() || items.back()->is_break())
+        if (items.empty() || (!following.empty() && following.front()->is_break())) // it ended before it was full
             return;
         int gaps = 0;
         for (const auto &item : items)

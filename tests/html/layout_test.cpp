@@ -23,6 +23,18 @@ TEST(PageLayout, BreaksLines)
     EXPECT_GT(laidOut("<DIV>a<BR>b</DIV>").height(), 1.5 * laidOut("<DIV>a b</DIV>").height());
 }
 
+TEST(PageLayout, SpreadsJustifiedLinesThatAreFull)
+{
+    const auto isSpread = [](const QByteArray &text) {
+        const auto image = [&](const QByteArray &align) {
+            return pageImage(laidOut("<P align=" + align + '>' + text), room, 0, 0.5);
+        };
+        return image("justify") != image("left");
+    };
+    EXPECT_TRUE(isSpread(QByteArray("podatek ").repeated(100)));
+    EXPECT_FALSE(isSpread("a b<BR>c"));
+}
+
 /// Whatever the length of the text, the table stays as wide as the paper and the page is not shrunk.
 TEST(PageLayout, KeepsTablesWithinThePaper)
 {
