@@ -44,7 +44,7 @@ void FolderEdit::setReadOnly(bool readOnly)
 
 void FolderEdit::browse()
 {
-    const QString chosen = QFileDialog::getExistingDirectory(this, "Katalog bazy danych", folder());
+    const QString chosen = QFileDialog::getExistingDirectory(this, "Wybierz folder", folder());
     if (!chosen.isEmpty())
         m_text->setText(chosen);
 }
