@@ -65,6 +65,18 @@ void OpenDebtsOfAll(benchmark::State &state)
 }
 BENCHMARK(OpenDebtsOfAll)->Unit(benchmark::kMillisecond);
 
+/// All paid late, five documents at a time: credit notes among them bear no interest.
+void OpenDebtsPaidLate(benchmark::State &state)
+{
+    const Office office;
+    database().exec(R"(UPDATE firm."PLATNOSC" SET "Paid"="ToPay","PaidWaluta"="ToPayWaluta","Data"='2024-12-30',
+                       "@IKP"="@I"/5+1)");
+    TfrmWindykacja window;
+    window.DefaultRange = ItemsWindow::Paid;
+    open(state, window);
+}
+BENCHMARK(OpenDebtsPaidLate)->Unit(benchmark::kMillisecond);
+
 void OpenContractor(benchmark::State &state)
 {
     const Office office;
