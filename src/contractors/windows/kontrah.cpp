@@ -284,10 +284,11 @@ void TfrmKontrah::UpdateHistoryHints()
     TLPRForm::UpdateHistoryHints();
 }
 
-/// The present address was deleted: the one before it holds again.
+/// The present address was deleted: the one before it holds again, also when he gives up what else he types.
 void TfrmKontrah::AfterHistoryChange()
 {
     (*Table)["Dane"] = (*HistoryTable)["Dane"];
+    PostAndStay(*Table);
 }
 
 /// Accounts belong to a stored contractor.

@@ -284,4 +284,12 @@ TEST_F(ContractorsWindow, EarlierAddressesAreOfferedWhereThereAreSome)
     press(Qt::Key_Down);
     press(Qt::Key_Return);
     EXPECT_FALSE(earlier());
+
+    press(Qt::Key_Escape);
+    press(Qt::Key_Up);
+    press(Qt::Key_F6);
+    user.answer(Answer::Yes);
+    shown("Usuń te dane z historii")->click();
+    contractors.cancel();
+    EXPECT_EQ(data->toPlainText(), before) << "as on documents";
 }
