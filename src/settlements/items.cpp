@@ -4,6 +4,7 @@
 #include "data/dm.h"
 #include "payments/bookedpayments.h"
 #include "payments/payments.h"
+#include "settlements/lateinterest.h"
 
 DualAmount SettlementItem::balance(QDate day) const
 {
@@ -42,14 +43,14 @@ SettlementItems readSettlements(const QString &condition, const QVariantList &va
     const PaymentSql sql = paymentSql(R"("p")");
     SettlementItems items;
     for (const auto &[id, document, contractor, number, issued, side, toPay, due, paid, paidOn, setOff, cashItem, noted,
-                      currency, toPayForeign, paidForeign] :
+                      currency, toPayForeign, paidForeign, inMoney] :
          rowsOf<int, int, int, QString, QDate, int, Currency, QDate, Currency, QDate, int, int, QDate, int, Currency,
-                Currency>(
+                Currency, Currency>(
              R"(SELECT "p"."@I",coalesce("p"."@IDoc",0),coalesce("k"."@IKontrah","p"."@IKontrah"),
                        coalesce("k"."Nr dowodu","p"."Nr_faktury","p"."KP"),coalesce("k"."Data wystawienia","p"."DataW"),
                        "p"."Rodzaj","p"."ToPay","p"."Termin","p"."Paid","p"."Data",
                        CASE WHEN "p"."@IDoc">0 THEN "p"."@IKomp" END,"p"."@IKP","p"."Data wyst.noty ods.",)"
-                 + QStringList{sql.currency, sql.toPay, sql.paid}.join(',') + R"(
+                 + QStringList{sql.currency, sql.toPay, sql.paid, paidInMoneySql(R"("p")")}.join(',') + R"(
                 FROM firm."PLATNOSC" AS "p" LEFT JOIN firm."KSIEGA" AS "k" ON "k"."@I"="p"."@IDoc" WHERE ()"
                  + condition + ") AND NOT " + paysInterestNote(R"("p")") + R"( ORDER BY "p"."Termin","p"."@I")",
              values))
@@ -64,6 +65,7 @@ SettlementItems readSettlements(const QString &condition, const QVariantList &va
                          .due = due,
                          .paid = {paid, paidForeign},
                          .paidOn = paidOn,
+                         .inMoney = inMoney,
                          .setOff = setOff,
                          .booked = cashItem > 0,
                          .hasNote = !noted.isNull()});

@@ -18,6 +18,7 @@ struct SettlementItem {
     QDate due;
     DualAmount paid;
     QDate paidOn;
+    Currency inMoney; ///< what late payments had to bring, see `paidInMoney`; else all that was asked for
     int setOff = 0; ///< the payment that it was set off against
     bool booked = false; ///< in a cash or bank report
     bool hasNote = false; ///< an interest note was issued for it
