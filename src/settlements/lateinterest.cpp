@@ -1,7 +1,6 @@
 #include "settlements/lateinterest.h"
 
 #include "base/formats.h"
-#include "base/mapped.h"
 #include "core/detailrows.h"
 #include "core/exceptions.h"
 #include "core/messages.h"

@@ -33,20 +33,14 @@ int keyOf(const QString &table, const char *column, const QString &name, const c
 }
 
 /// The restrictions that both reports share, with their values.
-class Conditions {
-public:
-    explicit Conditions(QVariantList values) : m_values(std::move(values)) { }
+struct Conditions {
+    QVariantList values;
+    QString text{};
     void add(const QString &keys, int key)
     {
-        m_values << key;
-        m_text += QString(" AND ?%2 IN (%1)").arg(keys).arg(m_values.size());
+        values << key;
+        text += QString(" AND ?%2 IN (%1)").arg(keys).arg(values.size());
     }
-    const QString &text() const { return m_text; }
-    const QVariantList &values() const { return m_values; }
-
-private:
-    QString m_text;
-    QVariantList m_values;
 };
 
 /// Those of a document's positions.
@@ -132,7 +126,7 @@ template <class Take>
 void readCredits(const ReceivablesOptions &options, const Conditions &conditions, const Contractors &contractors,
                  const QSet<int> &owing, Take take)
 {
-    for (const SettlementItem &item : readSettlements(isCredit + conditions.text(), conditions.values())) {
+    for (const SettlementItem &item : readSettlements(isCredit + conditions.text, conditions.values)) {
         const DualAmount balance = item.balance(options.day);
         const bool minus = options.sides == ReceivablesOptions::Liabilities;
         const Contractors::Places *who = contractors.find(item.contractor);
@@ -156,7 +150,7 @@ template <class Take> void readOpen(const ReceivablesOptions &options, const Con
 {
     using enum ReceivablesOptions::Sides;
     using enum ReceivablesOptions::Which;
-    Conditions conditions({options.day});
+    Conditions conditions{{options.day}};
     if (!options.form.isEmpty())
         conditions.add(R"("p"."@IForma")",
                        keyOf(R"(bin."FORMA")", "Forma", options.form, "Brak podanej formy płatności."));
@@ -169,8 +163,8 @@ template <class Take> void readOpen(const ReceivablesOptions &options, const Con
     const QList<int> unstored =
         listOf<int>("SELECT id FROM firm.lidvar_halftyped WHERE master='KSIEGA' AND before IS NULL");
     QSet<int> owing;
-    Statement row(database(), openPayments(conditions.text()));
-    row.bindAll(conditions.values());
+    Statement row(database(), openPayments(conditions.text));
+    row.bindAll(conditions.values);
     while (row.step()) {
         const QDate due = dateAt(row, 4);
         const int daysLate = due.isValid() ? int(due.daysTo(options.day)) : 0;
@@ -279,7 +273,7 @@ std::vector<BadDebt> badDebts(const BadDebtOptions &options)
     QVariantList days{options.to, options.from};
     if (!options.costs) // these have other deadlines
         days << options.from.addDays(-mostDaysOfGrace) << options.to.addDays(-leastDaysOfGrace);
-    Conditions conditions(days);
+    Conditions conditions{days};
     if (options.branch != 0)
         conditions.add(branches, options.branch);
     std::vector<BadDebt> debts;
@@ -297,9 +291,9 @@ std::vector<BadDebt> badDebts(const BadDebtOptions &options)
                         AND "v"."Debt"<>0 AND "v"."Data Vat"<?2))"
                 + joins() + R"("k"."Data wpisu"<=?1 AND "p"."Termin"<=?1 AND coalesce("k"."Tylko rejestr VAT",0)=0
                                 AND (coalesce("p"."Paid",0)=0 OR "p"."Data">="p"."Termin"))"
-                + conditions.text() + (options.costs ? QString() : mayBeBadDebts(purchases))
+                + conditions.text + (options.costs ? QString() : mayBeBadDebts(purchases))
                 + R"( ORDER BY "c"."Skrot","c"."@I","p"."Termin","p"."@I")",
-            conditions.values())) {
+            conditions.values)) {
         const Instalment instalment{toPay, due, paidOn, side};
         const PeriodDays period{options.from, options.to}, before{{}, options.from.addDays(-1)};
         const bool wasPaidBefore = paidOn.isValid() && paidOn < options.from;
