@@ -59,20 +59,22 @@ Declaration TfrmVAT7::vatUek()
         if (storedEuCorrections(year, kept) != known
             && !confirmed(
                 "Inny użytkownik zmienił tymczasem korekty za ten okres. Zastąpić je tymi, które tu wpisano?"))
-            throw AbortError();
+            return false;
         storeEuCorrections(year, kept, dialog.corrections());
         known = storedEuCorrections(year, kept);
+        return true;
     };
     const auto filled = [&] { return vatUekOf(*Table, dialog.corrections(), dialog.NumerFormularzaText(), month); };
     dialog.setPrint([&] {
         guarded([&] {
-            store(); // what is printed may be filed so
-            ShowDeclaration(PrintKind::VatUEK, filled());
+            if (store()) // what is printed may be filed so
+                ShowDeclaration(PrintKind::VatUEK, filled());
         });
     });
-    if (dialog.exec() != QDialog::Accepted)
-        throw AbortError();
-    store();
+    do {
+        if (dialog.exec() != QDialog::Accepted)
+            throw AbortError();
+    } while (!store());
     return filled();
 }
 
