@@ -2,6 +2,7 @@
 
 #include "core/opendatabase.h"
 #include "core/qztable.h"
+#include "core/typedrows.h"
 
 void bindAdvances(QzTable &advances)
 {
@@ -11,6 +12,11 @@ void bindAdvances(QzTable &advances)
     advances["@IZalKoncowa"].onChange += [&advances](const Field &) { // a choice is all that is to be stored
         if (!advances.Silent())
             PostWithFieldCheck(advances);
+    };
+    advances.inside.beforeWrite += [&advances] {
+        if (const int invoice = advances["@IZalKoncowa"].asInteger();
+            invoice > 0 && !hasRows(R"(firm."KSIEGA" WHERE "@I"=?1)", {invoice}))
+            throw Error("Inny użytkownik usunął tymczasem tę fakturę końcową.");
     };
     advances.on.beforeInsert += [] { throw Error("W tym oknie nie można dopisywać nowych dowodów."); };
 }
