@@ -508,3 +508,13 @@ TEST_F(LedgerTest, ACorrectionNamesAnotherPurchaseOfItsContractor)
     EXPECT_THROW(entries["@KorektaDoI"] = purchase, Error) << "of another contractor";
     entries.cancel();
 }
+
+TEST_F(LedgerTest, ACorrectionNamesAnInvoiceThatIsStillThere)
+{
+    const int invoice = add(Purchase, QDate(2014, 3, 3), 100);
+    begin(Purchase, QDate(2014, 3, 4));
+    entries["@KorektaDoI"] = invoice;
+    addPosition("Netto", -10);
+    storeUncounted(R"(DELETE FROM firm."KSIEGA" WHERE "@I"=?1)", {invoice}); // by a colleague
+    EXPECT_EQ(refusal([this] { entries.post(); }), "Nie można znaleźć korygowanego wpisu.");
+}
