@@ -103,8 +103,11 @@ void keepWhatWasSent(const QString &archived, const QString &folder)
              {"Rok", "Miesiac"});
         keep("VAT12", "(3,p.Rok,p.Miesiac) IN (SELECT TYP,Rok,Miesiac FROM since)", {"Rok", "Miesiac"});
         const QStringList ofYear{"Rok", "Miesiac", "@IOwner", "@PIT5L"};
-        keep("PIT5", R"((4,p.Rok,p."@IOwner",11,1) IN (SELECT TYP,Rok,"@IOwner",p.Miesiac,p."@PIT5L" FROM since))",
-             ofYear);
+        const char linear[] =
+            R"((4,p.Rok,p."@IOwner",11,1) IN (SELECT TYP,Rok,"@IOwner",p.Miesiac,p."@PIT5L" FROM since))";
+        keep("PIT5", linear, ofYear);
+        keep("POZPIT5", linear,
+             ofYear + QStringList{"@IPrzychod", "Od", "Remanent"}); // of a closed month none are made
         keep("PIT28", R"((5,p.Rok,p."@IOwner",11) IN (SELECT TYP,Rok,"@IOwner",p.Miesiac FROM since))", ofYear);
         keep("NPRZELEW", R"(p."Wyeksportowany"=1 AND (p."@I",p."@F7DataCzas") NOT IN
                             (SELECT "@I","@F7DataCzas" FROM main.NPRZELEW WHERE "Wyeksportowany"=1))",
