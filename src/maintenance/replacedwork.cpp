@@ -102,13 +102,15 @@ void keepWhatWasSent(const QString &archived, const QString &folder)
                         CASE WHEN 1 IN (p."@VAT7K",p."@VAT7D") THEN 2 ELSE 0 END))", // with a VAT-UE for each month
              {"Rok", "Miesiac"});
         keep("VAT12", "(3,p.Rok,p.Miesiac) IN (SELECT TYP,Rok,Miesiac FROM since)", {"Rok", "Miesiac"});
-        const QStringList ofYear{"Rok", "Miesiac", "@IOwner", "@PIT5L"};
+        const QStringList ofYear{"Rok", "Miesiac", "@IOwner", "@PIT5L"},
+            ofItem = ofYear + QStringList{"@IPrzychod", "Od", "Remanent"}; // of a closed month none are made
         const char linear[] =
             R"((4,p.Rok,p."@IOwner",11,1) IN (SELECT TYP,Rok,"@IOwner",p.Miesiac,p."@PIT5L" FROM since))";
+        const char lumpSum[] = R"((5,p.Rok,p."@IOwner",11) IN (SELECT TYP,Rok,"@IOwner",p.Miesiac FROM since))";
         keep("PIT5", linear, ofYear);
-        keep("POZPIT5", linear,
-             ofYear + QStringList{"@IPrzychod", "Od", "Remanent"}); // of a closed month none are made
-        keep("PIT28", R"((5,p.Rok,p."@IOwner",11) IN (SELECT TYP,Rok,"@IOwner",p.Miesiac FROM since))", ofYear);
+        keep("POZPIT5", linear, ofItem);
+        keep("PIT28", lumpSum, ofYear);
+        keep("POZPIT28", lumpSum, ofItem);
         keep("NPRZELEW", R"(p."Wyeksportowany"=1 AND (p."@I",p."@F7DataCzas") NOT IN
                             (SELECT "@I","@F7DataCzas" FROM main.NPRZELEW WHERE "Wyeksportowany"=1))",
              {"@I", "@F7DataCzas"});

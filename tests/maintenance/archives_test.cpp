@@ -877,12 +877,16 @@ TEST_F(Archives, AYearThatWasSentSinceKeepsItsIncomes)
                                VALUES(1,1,2014,11,1,1,2))",
                             R"("POZPIT5"("@I","@IOwner","@IPrzychod","Rok","Miesiac","@PIT5L")
                                VALUES(1,1,1,2014,10,1),(2,1,1,2014,11,1))",
-                            R"("EDEKHIST"("@I","TYP","Rok","@IOwner","REF_ID","STATUS") VALUES(1,4,2014,1,'A',2))"})
+                            R"("PIT28"("@I","@IOwner","Rok","Miesiac","Closed","STATUS") VALUES(1,1,2014,11,1,2))",
+                            R"("POZPIT28"("@I","@IOwner","@IPrzychod","Rok","Miesiac") VALUES(1,1,1,2014,11))",
+                            R"("EDEKHIST"("@I","TYP","Rok","@IOwner","REF_ID","STATUS")
+                               VALUES(1,4,2014,1,'A',2),(2,5,2014,1,'B',2))"})
         storeUncounted(QString("INSERT INTO bin.") + row);
     for (int i = 0; i < 2; ++i) {
         EXPECT_EQ(restore({{general, 0}}), "");
         EXPECT_EQ(column(R"(SELECT "Miesiac"||"STATUS" FROM bin."PIT5")"), QStringList{"112"});
         EXPECT_EQ(column(R"(SELECT "Miesiac" FROM bin."POZPIT5")"), QStringList{"11"});
+        EXPECT_EQ(column(R"(SELECT "Miesiac" FROM bin."POZPIT28")"), QStringList{"11"});
     }
 }
 
