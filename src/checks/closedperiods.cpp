@@ -9,6 +9,7 @@
 
 static void checkPaymentsOpen(QDate entered)
 {
+    RefuseReader();
     if (const QDate closed = PaymentsCloseDate(); closed.isValid() && entered <= closed)
         throw Error("Nie możesz poprawić tej pozycji.\rPłatności do wpisów sporządzonych do daty " + formatDate(closed)
                     + " (włącznie) są zamknięte.");

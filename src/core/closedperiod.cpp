@@ -4,9 +4,16 @@
 #include "base/formats.h"
 #include "core/messages.h"
 #include "core/opendatabase.h"
+#include "core/program.h"
 #include "core/qztable.h"
 #include "core/session.h"
 #include "engine/rowrules.h"
+
+void RefuseReader()
+{
+    if (!hasRight("PRZELEWY"))
+        throw Error("Nie masz praw do zmian w księgach tej firmy.");
+}
 
 /// As a colleague may have set it since the session took it over.
 static QDate storedCloseDate()
@@ -24,6 +31,7 @@ static void check(RowOperation operation, bool soft, QDate date, QDate closed)
         const char *ever;
     } verbs[]{{"usunąć", "usuwać"}, {"zatwierdzić", "zatwierdzać"}, {"poprawić", "poprawiać"}, {"wkleić", "wklejać"}};
 
+    RefuseReader();
     if (closed.isNull() || date > closed)
         return;
     const auto &verb = verbs[int(operation)];

@@ -7,6 +7,10 @@ class QzTable;
 
 enum class RowOperation { Delete = 0, Post = 1, Edit = 2, Paste = 3 };
 
+/// Throws when the user's group may only read the books, whatever window he began from. Also what guards the closed
+/// period asks it, where all passes that writes into them.
+void RefuseReader();
+
 /// Guards the closed period of the books: everything up to the general closing date, inclusive, and what has no date.
 /// Throws when the row of that date lies in it; `soft` asks instead, and only "Tak" goes on.
 void CheckClosedPeriod(RowOperation operation, bool soft, QDate date);

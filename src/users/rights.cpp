@@ -96,9 +96,15 @@ bool HasGroup()
     return rowOfGroup<int>("1").has_value();
 }
 
-/// All are asked for together: a window that opens wants many.
+/// All are asked for together: a window that opens wants many. "PRZELEWY" is the access to data: more than a look.
 bool GroupAllows(const QString &right)
 {
+    if (right == "PRZELEWY") {
+        if (isDatabaseOnServer())
+            return true; // it sees to it itself, without a wait for each row
+        const auto group = rowOfGroup<int>(R"(g."@I")");
+        return group && ReachOf(std::get<0>(*group)).writes;
+    }
     static const QStringList names = switches();
     static const QString sql = "SELECT " + names.join(',')
         + R"( FROM bin."RIGHTS" WHERE "@I"=(SELECT "@IRights" FROM bin."USERS" WHERE "@I"=?1))";

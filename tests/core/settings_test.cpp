@@ -5,6 +5,7 @@
 #include "core/closedperiod.h"
 #include "core/condmessages.h"
 #include "core/firmsections.h"
+#include "core/program.h"
 #include "core/secrets.h"
 #include "core/sessionlog.h"
 #include "core/usersettings.h"
@@ -219,6 +220,10 @@ TEST_F(Settings, TheClosedPeriodIncludesItsLastDay)
     EXPECT_THROW(CheckClosedPeriod(RowOperation::Delete, true, QDate(2024, 3, 1)), AbortError);
     EXPECT_EQ(user.texts().back(),
               "? Nie powinieneś usuwać tej pozycji.\rOkres do daty 31-03-2024 (włącznie) jest zamknięty. Kontynuować?");
+
+    program().hasRight = [](const QString &right) { return right != "PRZELEWY"; };
+    const auto restore = qScopeGuard([] { program().hasRight = {}; });
+    EXPECT_THROW(CheckClosedPeriod(RowOperation::Post, false, QDate(2024, 4, 1)), Error) << "who may only read";
 }
 
 TEST_F(Settings, SecretsAreReadableOnlyByTheirOwner)

@@ -1,3 +1,4 @@
+#include "core/sharedfiles.h"
 #include "support/open_database.h"
 #include "support/scripted_messages.h"
 #include "users/rdm.h"
@@ -65,7 +66,7 @@ TEST_F(Rights, ANewDatabaseHasAdministratorsWithEveryRight)
     EXPECT_EQ(groups.recordCount(), 1);
     EXPECT_EQ(groups["NAZWA"].asString(), "Administratorzy");
     workIn(groups["@I"].asInteger());
-    for (const char *right : {"GO_KS", "NA_GU", "KAS_ModyfZamk", "Otwieranie", "KO_ROZRACH"})
+    for (const char *right : {"GO_KS", "NA_GU", "KAS_ModyfZamk", "Otwieranie", "KO_ROZRACH", "PRZELEWY"})
         EXPECT_TRUE(GroupAllows(right)) << right;
     EXPECT_FALSE(GroupAllows("OnlyUserDocs"));
     for (const QString &table : guardedTables())
@@ -137,6 +138,7 @@ TEST_F(Rights, WhatBelongsToARowIsChangedWithIt)
     EXPECT_FALSE(mayChangeAccounts(AccessLevel::View, 7));
     for (const char *table : {"KASA", "DOCTYPE", "KSIEGA", "OWNERS"})
         EXPECT_EQ(on(table), "-----") << table << ": who may only look";
+    EXPECT_EQ(GroupAllows("PRZELEWY"), isDatabaseOnServer()) << "which refuses by itself";
 }
 
 TEST_F(Rights, AreSetByLevelAndSupervision)

@@ -5,10 +5,10 @@
 #include "base/mapped.h"
 #include "base/plurals.h"
 #include "core/addressfields.h"
+#include "core/closedperiod.h"
 #include "core/fieldhelpers.h"
 #include "core/firstlines.h"
 #include "core/messages.h"
-#include "core/program.h"
 #include "core/requiredvalues.h"
 #include "core/session.h"
 #include "core/typedrows.h"
@@ -174,11 +174,7 @@ private:
 
 bool ask(Payable &payable, QWidget *parent)
 {
-    QzTable &transfers = dataModule<TPrzDM>().NPrzelewT;
-    if (program().applyTableRights) // their own window may never have been open
-        program().applyTableRights(transfers);
-    if (!transfers.MayCreate)
-        throw Error("Nie masz praw do tworzenia nowych pozycji (" + transfers.OutTableName() + ")");
+    RefuseReader();
     QWidget panel;
     return TPolPrzelF(payable, panel, parent).Execute() == PanelDialog::Ok;
 }

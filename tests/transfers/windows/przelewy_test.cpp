@@ -1,6 +1,7 @@
 #include "transfers/windows/przelewy.h"
 
 #include "base/text.h"
+#include "core/program.h"
 #include "core/settings.h"
 #include "support/accesskeys.h"
 #include "support/agreeing_user.h"
@@ -490,7 +491,8 @@ TEST_F(TransferWindow, ATransferThatGoesToTheBankWhileItIsDeletedIsAskedAbout)
 TEST_F(TransferWindow, WhoMayOnlyReadPreparesNone)
 {
     addPurchase();
-    table.MayCreate = false;
+    program().hasRight = [](const QString &right) { return right != "PRZELEWY"; };
+    const auto restore = qScopeGuard([] { program().hasRight = {}; });
     EXPECT_THROW(PrepareTransfers({1}, nullptr), Error);
 }
 

@@ -48,7 +48,6 @@ void importPayments(int report, QWidget *parent)
     QzTable &items = dataModule<TdtmKasa>().tblKP;
     if (items.isEditing())
         PostWithFieldCheck(items);
-    items.CheckInsert(); // the rights
     TfrmImpKasa::Execute(report, system, parent);
 }
 
