@@ -75,7 +75,6 @@ TEST(DeclarationTransfers, ArePreparedInFirmsThatTheUserMayOpen)
     EXPECT_EQ(firmsThatPayFor(5), (QList{1, 2}));
     TPrzelPitRec tax;
     tax.owner = 5;
-    tax.declaration = {"@IPit5", 7};
     tax.symbol = "PIT-36";
     tax.year = 2012;
     tax.periodType = "M";
@@ -88,6 +87,7 @@ TEST(DeclarationTransfers, ArePreparedInFirmsThatTheUserMayOpen)
     zus.from.date = {2012, 5, 10};
     const auto pay = [&](int month, int firm) {
         tax.period = "0" + QString::number(zus.month = month);
+        tax.declaration = {"@IPit5", month};
         const DecliningUser unasked;
         EXPECT_EQ(CreateTaxTransfer(tax, TaxOfPayer::Pit, firm) + CreateZusTransfers(zus, firm), 2);
     };
@@ -101,7 +101,8 @@ TEST(DeclarationTransfers, ArePreparedInFirmsThatTheUserMayOpen)
     EXPECT_EQ(firmsThatPayFor(5), QList{1});
     pay(5, 1);
     tax.period = "04";
-    zus.month = 4;
+    tax.declaration.id = zus.month = 4;
+    tax.symbol = "PPE"; // set meanwhile
     ScriptedMessages user{Answer::No, Answer::No};
     EXPECT_THROW(CreateTaxTransfer(tax, TaxOfPayer::Pit, 1), AbortError);
     EXPECT_THROW(CreateZusTransfers(zus, 1), AbortError);

@@ -188,7 +188,7 @@ BEGIN
   FOR firm IN SELECT 'firm_' || "@IFirma" FROM bin."PRZYCH" WHERE "@IOwner" = owner
                  AND NOT has_schema_privilege(session_user, to_regnamespace('firm_' || "@IFirma"), 'USAGE') LOOP
     EXECUTE format('SELECT EXISTS (SELECT FROM %I."NPRZELEW" WHERE "@IOwner" = $1 AND $2 IN ("Deklaracja",'
-                   ' concat("Tytułem 1", "Typ okresu", "Nr okresu", "Rok")))', firm) INTO is_there USING owner, payment;
+                   ' ''@IPit5'' || "@IPit5", ''@IPit28'' || "@IPit28"))', firm) INTO is_there USING owner, payment;
     EXIT WHEN is_there;
   END LOOP;
   RETURN is_there;

@@ -18,7 +18,7 @@ bool mayChangeServerTables(Database &database); ///< only administrators
 bool mayWrite(Database &database, const QString &folder); ///< this user, its rows; off a server everybody
 bool isOpenToUser(Database &database, const QString &folder); ///< so that he may read there, if not more
 QSet<int> firmsClosedToUser(Database &database); ///< their numbers
-/// Whether one of them has a transfer of the owner for the period: "PIT-36M0114", or "012014" to ZUS.
+/// Whether one of them has a transfer of the owner for the declaration "@IPit57", PIT5's row 7, or to ZUS for "012014".
 bool isPaidInClosedFirm(Database &database, int owner, const QString &payment);
 /// After a wait that was too long: sends away who locks with another program what others need. Answers who that is, or
 /// who is long at his work; "" for nobody.
