@@ -313,22 +313,29 @@ void TdtmPIT::bindItems(QzTable &items, QzTable &rows)
         if (lumpSum)
             items["Przychód"] = sumOf(items, {"W_razem", "WA_razem"});
     };
-    items.on.afterEdit += [this, &items, lumpSum] {
+    const auto isClosed = [this, &items] {
+        return std::ranges::any_of(m_edited->rows(), [&items](const Row &row) {
+            return row["Miesiac"].asInteger() == items["Miesiac"].asInteger() && row["Closed"].asBoolean();
+        });
+    };
+    items.on.afterEdit += [this, &items, lumpSum, isClosed] {
         m_edited.emplace(items["@IOwner"].asInteger(), lumpSum ? TaxKind::Pit28 : settlementOf(CurrentRow(items)),
                          items["Rok"].asInteger());
         m_edited->readParameters();
-        for (const Row &row : m_edited->rows())
-            if (row["Miesiac"].asInteger() == items["Miesiac"].asInteger() && row["Closed"].asBoolean()) {
-                m_edited.reset();
-                items.cancel();
-                throw Error("Miesiąc zamknięty");
-            }
+        if (isClosed()) {
+            m_edited.reset();
+            items.cancel();
+            throw Error("Miesiąc zamknięty");
+        }
     };
     for (const ItemColumn &column : itemColumns(settlement))
         items[column.firms].onChange += [this, &items](Field &) { reckonItem(items); };
-    items.inside.afterWrite += [this, &items] {
-        if (m_edited)
-            m_edited->recalculate(items["Miesiac"].asInteger());
+    items.inside.afterWrite += [this, &items, isClosed] {
+        if (!m_edited)
+            return;
+        m_edited->recalculate(items["Miesiac"].asInteger());
+        if (isClosed()) // by a colleague since the edit began
+            throw Error("Miesiąc zamknięty");
     };
     items.on.afterPost += [this, &items, &rows] {
         m_edited.reset();
