@@ -46,6 +46,11 @@ static void followBank(QzTable &table)
         table["BankNazwa"] = bankName(bank);
 }
 
+static QVariant storedData(const QzTable &table, int id)
+{
+    return table.database().value("SELECT \"Dane\" FROM " + table.SqlName() + R"( WHERE "@I"=?1)", {id});
+}
+
 TKDM::TKDM() : DataModule("KDM")
 {
     KontrT.OwnDetails(AdresKontrT, "@IKontr");
@@ -107,6 +112,12 @@ TKDM::TKDM() : DataModule("KDM")
                 detail->refresh();
     };
 
+    AdresKontrT.inside.changed += [this] { // the present one was deleted: the one before it holds again
+        const int contractor = AdresKontrT.OwnerId();
+        const QVariant present = storedData(AdresKontrT, CurrentAddressId(contractor));
+        if (present != storedData(KontrT, contractor))
+            AdresKontrT.SetInOwner("Dane", present);
+    };
     KontaBankoweT.on.beforePost += [this] { checkOldAccount(KontaBankoweT); };
     KontaBankoweT.inside.changed += [this] {
         const bool chosen = KontaBankoweT.isEditing() && KontaBankoweT["Domyslny"].asBoolean();
@@ -348,8 +359,7 @@ int TKDM::addAddress(int contractor, const QVariant &data)
 
 int TKDM::AddFormerAddress(int contractor, const QString &data)
 {
-    const QVariant present =
-        database().value("SELECT \"Dane\" FROM " + KontrT.SqlName() + R"( WHERE "@I"=?1)", {contractor});
+    const QVariant present = storedData(KontrT, contractor);
     const int former = addAddress(contractor, data);
     addAddress(contractor, present);
     return former;

@@ -284,13 +284,6 @@ void TfrmKontrah::UpdateHistoryHints()
     TLPRForm::UpdateHistoryHints();
 }
 
-/// The present address was deleted: the one before it holds again, also when he gives up what else he types.
-void TfrmKontrah::AfterHistoryChange()
-{
-    (*Table)["Dane"] = (*HistoryTable)["Dane"];
-    PostAndStay(*Table);
-}
-
 /// Accounts belong to a stored contractor.
 void TfrmKontrah::showAccounts()
 {

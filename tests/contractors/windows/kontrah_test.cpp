@@ -289,7 +289,10 @@ TEST_F(ContractorsWindow, EarlierAddressesAreOfferedWhereThereAreSome)
     press(Qt::Key_Up);
     press(Qt::Key_F6);
     user.answer(Answer::Yes);
+    const QString person = contractors["Osoba"].asString();
+    contractors["Osoba"] = "Nowak";
     shown("Usuń te dane z historii")->click();
     contractors.cancel();
     EXPECT_EQ(data->toPlainText(), before) << "as on documents";
+    EXPECT_EQ(contractors["Osoba"].asString(), person) << "he gave it up";
 }
