@@ -65,7 +65,7 @@ void RefuseThirdDecimal(Field &amount)
         if (thirdDecimal.match(typed).hasMatch())
             throw Error(ErrorKind::InvalidFloat,
                         "Kwota \"" + typed
-                            + "\" ma trzy cyfry po przecinku. Wpisz tysiące bez kropki, a grosze dwiema "
+                            + "\" ma więcej niż dwie cyfry po przecinku. Wpisz tysiące bez kropki, a grosze dwiema "
                               "cyframi.");
         field.setValue(typed);
     };
