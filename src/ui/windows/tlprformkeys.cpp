@@ -401,15 +401,17 @@ void TLPRForm::BtnCenterClick()
 /// Without the present version the one before it becomes the present one.
 void TLPRForm::BtnDelClick()
 {
-    if (HistoryTable->recordCount() < 2 || !userAgrees("Usunąć tę pozycję z historii zmian?"))
+    if (HistoryTable->recordCount() < 2)
         return;
     const bool typing = Table->isEditing();
     if (!typing)
-        EditWithRetry(*Table);
+        EditWithRetry(*Table); // no colleague changes it while the question is open
     auto giveUp = qScopeGuard([=, this] {
         if (!typing)
             guarded([this] { Table->cancel(); });
     }); // a version in use stays
+    if (!userAgrees("Usunąć tę pozycję z historii zmian?"))
+        return;
     HistoryTable->remove();
     giveUp.dismiss();
     if (HistoryTable->recNo() == HistoryTable->recordCount()) {
