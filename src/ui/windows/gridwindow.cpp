@@ -185,6 +185,9 @@ void GridWindow::changeEvent(QEvent *event)
     m_active = !m_active;
     if (m_active) {
         worked.removeIf([this](const auto &window) { return !window || window == this; });
+        // One that a question or another program followed takes itself for the active one still.
+        if (!worked.isEmpty() && std::exchange(worked.last()->m_active, false))
+            guarded([] { worked.last()->FormDeactivate(); });
         worked << this;
     }
     guarded([this] { m_active ? FormActivate() : FormDeactivate(); });
