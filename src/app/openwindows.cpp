@@ -6,6 +6,7 @@
 #include "core/settings.h"
 #include "ui/windows/registry.h"
 #include "ui/windows/tlform.h"
+#include "ui/windows/windowroom.h"
 #include <QApplication>
 #include <QPointer>
 
@@ -108,11 +109,8 @@ void BringToFront(QWidget &mainWindow)
         if (!last && window->isVisible() && window->objectName() == session().activeWindow)
             last = window;
     for (QWidget *window : {&mainWindow, last})
-        if (window) {
-            window->setWindowState(window->windowState() & ~Qt::WindowMinimized);
-            window->raise();
-            window->activateWindow();
-        }
+        if (window)
+            showOnTop(*window);
 }
 
 void FollowColleagues()

@@ -1,4 +1,5 @@
 #include "core/program.h"
+#include "core/session.h"
 #include "support/open_database.h"
 #include "ui/windows/registry.h"
 #include <QApplication>
@@ -41,4 +42,20 @@ TEST(WindowRegistry, LeadsBackOnceTheUserClosesAWindow)
     ledger.close();
     QCoreApplication::processEvents();
     EXPECT_EQ(returns, 0) << "each visit has its own way back";
+}
+
+TEST(WindowRegistry, BringsBackAMinimizedWindowInPlaceOfClosingIt)
+{
+    const OpenDatabase db;
+    WindowRegistry registry;
+    QWidget ledger;
+    ledger.setObjectName("ledger");
+    registry.add({.name = "ledger", .window = [&] { return &ledger; }});
+    registry.open("ledger");
+    session().activeWindow = "ledger";
+    ledger.showMinimized();
+    registry.open("ledger");
+    EXPECT_TRUE(ledger.isVisible() && !ledger.isMinimized());
+    registry.open("ledger");
+    EXPECT_FALSE(ledger.isVisible()) << "the command of the window in use closes it";
 }

@@ -28,6 +28,7 @@
 #include "ui/controls/navigator.h"
 #include "ui/windows/registry.h"
 #include "ui/windows/statuspanels.h"
+#include "ui/windows/windowroom.h"
 #include "users/rights.h"
 #include <QAction>
 #include <QCheckBox>
@@ -297,8 +298,7 @@ void TfrmKasa::ShowItems()
         };
     }
     m_itemsWindow->show();
-    m_itemsWindow->raise();
-    m_itemsWindow->activateWindow();
+    showOnTop(*m_itemsWindow);
     m_items->setCheckable(true);
     m_items->setChecked(true);
 }
@@ -316,8 +316,7 @@ bool TfrmKasa::HandleCashShortcut(const QKeyEvent &key)
     if (!isVisible() || !Table->active() || Table->isEmpty() || !key.modifiers().testFlag(Qt::ControlModifier))
         return false;
     if (key.key() == Qt::Key_G) {
-        raise();
-        activateWindow();
+        showOnTop(*this);
         return true;
     }
     if (!key.modifiers().testFlag(Qt::ShiftModifier) || (key.key() != Qt::Key_P && key.key() != Qt::Key_W))

@@ -3,6 +3,7 @@
 #include "base/errors.h"
 #include "base/files.h"
 #include "core/sharedfiles.h"
+#include "ui/windows/windowroom.h"
 #include <QApplication>
 #include <QDesktopServices>
 #include <QDialog>
@@ -132,8 +133,7 @@ void ShowHelp(const QString &topic)
 {
     QWidget *window = HelpWindow();
     window->show();
-    window->raise();
-    window->activateWindow();
+    showOnTop(*window);
     auto *page = window->findChild<QTextBrowser *>();
     QTextFrameFormat whole = page->document()->rootFrame()->frameFormat();
     whole.setBottomMargin(page->viewport()->height()); // so that the last paragraphs can stand at the top, too

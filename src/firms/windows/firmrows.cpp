@@ -4,6 +4,7 @@
 #include "core/session.h"
 #include "data/dm.h"
 #include "ui/windows/statuspanels.h"
+#include "ui/windows/windowroom.h"
 #include <QCheckBox>
 #include <QKeyEvent>
 
@@ -50,8 +51,7 @@ bool FirmRowsForm::FormKeyDown(QKeyEvent &key)
 {
     if (key.key() != Qt::Key_G || !key.modifiers().testFlag(Qt::ControlModifier) || !m_card)
         return TLPRForm::FormKeyDown(key);
-    m_card->raise();
-    m_card->activateWindow();
+    showOnTop(*m_card);
     return true;
 }
 

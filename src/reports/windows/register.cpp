@@ -5,6 +5,7 @@
 #include "reports/windows/zestawf.h"
 #include "reports/windows/zestsql.h"
 #include "ui/windows/registry.h"
+#include "ui/windows/windowroom.h"
 
 static void showStatements(GridWindow &window)
 {
@@ -19,8 +20,7 @@ static void showSqlWindow()
 {
     QWidget &window = *kept<TfrmZestSQL>();
     window.show();
-    window.raise();
-    window.activateWindow();
+    showOnTop(window);
 }
 
 void registerReportWindows(WindowRegistry &windows)

@@ -1,6 +1,7 @@
 #include "ui/windows/masterform.h"
 
 #include "ui/controls/guarded.h"
+#include "ui/windows/windowroom.h"
 #include <QAction>
 #include <QMenu>
 #include <QPointer>
@@ -36,7 +37,7 @@ void MasterForm::addRecords(const RecordsOffer &offer, MakeWindow make)
 /// The button of a window that was just in use closes it.
 void MasterForm::toggle(Records &records)
 {
-    if (records.isOpen() && m_lastLeft == &records)
+    if (records.isOpen() && m_lastLeft == &records && !records.window->isMinimized())
         records.window->close();
     else
         open(records);
@@ -63,8 +64,7 @@ void MasterForm::open(Records &records)
         };
     }
     records.window->show();
-    records.window->raise();
-    records.window->activateWindow();
+    showOnTop(*records.window);
     records.button->setCheckable(true); // held down while it is open
     records.button->setChecked(records.isOpen());
 }
@@ -113,8 +113,7 @@ bool MasterForm::recordKey(const QKeyEvent &key)
     if (!isVisible() || !Table->active() || Table->isEmpty() || !key.modifiers().testFlag(Qt::ControlModifier))
         return false;
     if (key.key() == Qt::Key_G) {
-        raise();
-        activateWindow();
+        showOnTop(*this);
         return true;
     }
     if (!key.modifiers().testFlag(Qt::ShiftModifier) || Table->state() == DatasetState::Insert)

@@ -6,6 +6,7 @@
 #include "ui/controls/guarded.h"
 #include "ui/controls/icons.h"
 #include "ui/windows/tlform.h"
+#include "ui/windows/windowroom.h"
 #include <QEvent>
 #include <QTimer>
 
@@ -106,10 +107,9 @@ bool WindowRegistry::open(const QString &name)
         window->setWindowIcon(themeIcon(command->icon)); // that of its command
 
     if (window->isVisible()) {
-        if (window->objectName() == session().activeWindow)
+        if (window->objectName() == session().activeWindow && !window->isMinimized())
             return !window->close();
-        window->raise();
-        window->activateWindow();
+        showOnTop(*window);
         return true;
     }
     if (command->kind == ModuleWindow::Kind::Main && !closeMainWindows(window))

@@ -16,6 +16,7 @@
 #include "ui/controls/periodbox.h"
 #include "ui/grid/sumsrow.h"
 #include "ui/windows/statuspanels.h"
+#include "ui/windows/windowroom.h"
 #include <QAbstractButton>
 #include <QApplication>
 #include <QComboBox>
@@ -137,10 +138,8 @@ void TLForm::ShowWindow()
 {
     setModal(false);
     show();
-    if (isVisible()) {
-        raise();
-        activateWindow();
-    }
+    if (isVisible())
+        showOnTop(*this);
 }
 
 int TLForm::ShowModalView()
@@ -320,10 +319,8 @@ int TLForm::chooseMeanwhile(int key, int id, const QString &caption, QPoint posi
     const int chosen = Choose(key, id, caption, position);
     show(); // a window that was once shown without the keyboard wouldn't get it the next time either
     Table->Locate("@I", {stoodOn});
-    if (caller && caller != this) {
-        caller->raise();
-        caller->activateWindow();
-    }
+    if (caller && caller != this)
+        showOnTop(*caller);
     return chosen;
 }
 

@@ -41,3 +41,10 @@ QMargins frameOf(const QWidget &window)
             return other->windowHandle()->frameMargins() | QMargins(0, 0, 0, edge);
     return {edge, window.style()->pixelMetric(QStyle::PM_TitleBarHeight), edge, edge};
 }
+
+void showOnTop(QWidget &window)
+{
+    window.setWindowState(window.windowState() & ~Qt::WindowMinimized);
+    window.raise();
+    window.activateWindow();
+}

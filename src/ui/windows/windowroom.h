@@ -15,3 +15,5 @@ QRect roomFor(int height, const QScreen &screen);
 QRect standingIn(const QRect &room, QRect window);
 /// What the desktop draws around a window; until it has done so, what it draws around the program's others.
 QMargins frameOf(const QWidget &window);
+/// Also where it was minimized: otherwise it would stay so.
+void showOnTop(QWidget &window);
