@@ -25,6 +25,7 @@
 #include <QPushButton>
 #include <QTabWidget>
 #include <QToolBar>
+#include <QWindow>
 
 // The list window: its parts, and its life from showing to closing.
 
@@ -317,7 +318,10 @@ int TLForm::chooseMeanwhile(int key, int id, const QString &caption, QPoint posi
     if (isModal() || !close())
         return id;
     const int chosen = Choose(key, id, caption, position);
-    show(); // a window that was once shown without the keyboard wouldn't get it the next time either
+    static constexpr auto withoutKeyboard = "_q_showWithoutActivating"; // some desktops would give it that one last
+    windowHandle()->setProperty(withoutKeyboard, true);
+    show();
+    windowHandle()->setProperty(withoutKeyboard, false); // else it wouldn't get it the next time either
     Table->Locate("@I", {stoodOn});
     if (caller && caller != this)
         showOnTop(*caller);
