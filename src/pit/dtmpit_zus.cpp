@@ -233,7 +233,10 @@ void TdtmPIT::bindContributions()
         }
     };
     row.inside.beforeWrite += [&row, paidBefore] { // nobody else writes any more
-        if (isNewPayment(row) && !row.Silent() && contributionOf(row).paid != *paidBefore)
+        if (row.Silent())
+            return;
+        refuseIfDeclared(row); // closed while a question stood open
+        if (isNewPayment(row) && contributionOf(row).paid != *paidBefore)
             throw Error("Inny użytkownik zapisał tymczasem wpłatę tej składki. Zobacz ją, zanim zapiszesz tę.");
     };
     row.on.beforeDelete += [&row] { refuseIfDeclared(row); };

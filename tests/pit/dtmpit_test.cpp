@@ -470,6 +470,20 @@ TEST_F(IncomeTax, APaymentThatAColleagueStoresMeanwhileIsNotDoubled)
     EXPECT_EQ(database().value(R"(SELECT sum("Paid") FROM bin."ZUSOWNER" WHERE "Rodzaj"=0)").toInt(), 100);
 }
 
+TEST_F(IncomeTax, APaymentIsNotStoredInAMonthThatAColleagueClosesMeanwhile)
+{
+    QzTable &rows = rules.tblZUS;
+    rows.append();
+    rows["Typ"] = int(SocialInsurance);
+    rows["Data"] = day("15.2.2021");
+    rows["Paid"] = Currency(100);
+    rows.on.beforePost +=
+        [&] { insert(R"("PIT5"("@I","@IOwner","Rok","Miesiac","@Data","Closed") VALUES(9,1,2021,1,'2021-02-01',1))"); };
+    EXPECT_THAT([&] { rows.post(); }, ThrowsMessage<Error>(HasSubstr("zamkniętą deklarację")));
+    rows.cancel();
+    EXPECT_EQ(column("ZUSOWNER", "Paid"), "");
+}
+
 TEST_F(IncomeTax, APaymentFarFromItsMonthIsAskedAbout)
 {
     QzTable &rows = rules.tblZUS;
