@@ -110,6 +110,8 @@ void TKsDM::bindDocuments()
         [this] { renumberLinks(Kind(), tblDowWew["@I"].asInteger(), tblDowWew["Nr dowodu"].asString()); };
     tblDowWew.on.beforeDelete += [this] { checkDelete(); };
     tblDowWew.inside.beforeDelete += [this] {
+        if (hasRows(R"(firm."DOWWEW" WHERE "@I"=?1 AND "@I_KSIEGI">0)", {tblDowWew["@I"].value()}))
+            throw Error("Inny użytkownik zaksięgował tymczasem ten dowód."); // its entry would stay
         m_deleted = Kind();
         releaseLinks(m_deleted, tblDowWew["@I"].asInteger());
     };

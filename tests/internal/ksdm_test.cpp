@@ -212,6 +212,34 @@ TEST_F(TypedDocumentTest, IsNotBookedWhileAColleagueCorrectsIt)
         });
 }
 
+/// Its entry would stay, and the same cost could be booked again.
+TEST_F(TypedDocumentTest, IsNotDeletedWhenAColleagueBookedItDuringTheQuestion)
+{
+    const int id =
+        StoreInternalDocument(
+            {.kind = InternalKind::FarmPurchases, .date = {2014, 3, 31}, .content = "Vat RR", .positions = {{13, 70}}})
+            .id;
+    workBeside([id](const auto &) { BookInternalDocument(id); },
+               [&](const auto &wait) {
+                   QzTable &document = dataModule<TKsDM>().tblDowWew;
+                   document.EnsureOpen();
+                   document.Locate("@I", {id});
+                   document.BeforeDeleteConfirmation = false;
+                   struct Asked : AgreeingUser {
+                       std::function<void()> meanwhile;
+                       Answer confirm(const QString &question, Buttons, Answer) override
+                       {
+                           if (question.startsWith("Usunięcie dowodu"))
+                               meanwhile();
+                           return Answer::Yes;
+                       }
+                   } asked;
+                   asked.meanwhile = wait;
+                   EXPECT_THAT(refusal([&] { document.remove(); }), HasSubstr("zaksięgował tymczasem"));
+                   EXPECT_EQ(stored(R"(SELECT count(*) FROM firm."DOWWEW")"), "1");
+               });
+}
+
 using DocumentCutOff = CutOff;
 
 /// Half of its positions would stand in the ledger.
