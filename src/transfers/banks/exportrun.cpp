@@ -8,6 +8,7 @@
 #include "core/requiredvalues.h"
 #include "core/session.h"
 #include "core/typedrows.h"
+#include "engine/condition.h"
 #include "transfers/przdm.h"
 #include "transfers/settled.h"
 #include <QFileInfo>
@@ -36,18 +37,17 @@ PayerData currentPayerData()
 
 QList<Row> transfersShown(QzTable &transfers)
 {
-    QStringList ids;
+    QList<int> ids; // 0 for one that a colleague has deleted
     for (int at = 0; at < transfers.recordCount(); ++at) {
         const RowPeek peek(transfers, at);
-        ids << transfers["@I"].asString();
+        ids << transfers["@I"].asInteger();
     }
-    if (ids.isEmpty())
-        return {};
-    QHash<QString, Row> rows;
-    for (const Row &row : StoredRows("NPRZELEW", R"("@I" IN ()" + ids.join(',') + ")", {}))
-        rows.insert(row["@I"].asString(), row);
+    const auto [condition, keys] = keyCondition(R"("@I")", ids);
+    QHash<int, Row> rows;
+    for (const Row &row : StoredRows("NPRZELEW", condition, keys))
+        rows.insert(row["@I"].asInteger(), row);
     QList<Row> shown;
-    for (const QString &id : ids)
+    for (const int id : ids)
         if (const auto row = rows.constFind(id); row != rows.constEnd())
             shown << *row;
     return shown;
