@@ -108,9 +108,12 @@ void VehicleRecords::bindRecords(QzTable &rows)
     rows.on.beforeEdit += [this, &rows] { CheckVehicleClosedPeriod(RowOperation::Edit, rows["Data"].asDate()); };
     rows.on.beforeDelete += [this, &rows] { CheckVehicleClosedPeriod(RowOperation::Delete, rows["Data"].asDate()); };
     rows.inside.beforeWrite += [this, &rows, month] {
-        m_months = {month(rows["Data"].value())};
-        if (rows.state() == DatasetState::Edit)
-            m_months << month(rows["Data"].oldValue());
+        m_months.clear();
+        for (const QVariant &date : {rows["Data"].value(), rows["Data"].oldValue()})
+            if (!date.isNull()) {
+                CheckVehicleClosedPeriod(RowOperation::Post, date.toDate()); // a colleague may have booked it meanwhile
+                m_months << month(date);
+            }
     };
     rows.inside.beforeDelete += [this, &rows, month] { m_months = {month(rows["Data"].value())}; };
     rows.inside.changed += [this, &rows] { settle(rows.OwnerId(), m_months); };
@@ -223,7 +226,7 @@ void VehicleRecords::bindCosts()
         tblKosztPrzeb["Okres"] = MonthName(month.miesiac) + ' ' + QString::number(month.rok);
         tblKosztPrzeb["@Data"] = month.LastDayDate().startOfDay();
     };
-    tblKosztPrzeb.on.beforeEdit +=
+    tblKosztPrzeb.on.beforeEdit += tblKosztPrzeb.inside.beforeWrite +=
         [this] { CheckVehicleClosedPeriod(RowOperation::Edit, tblKosztPrzeb["@Data"].asDateTime().date()); };
     tblKosztPrzeb.inside.beforeWrite += [this] { costTyped(); };
     QzTable &documents = dataModule<TKsDM>().tblDowWew; // a month goes free with its document

@@ -101,16 +101,18 @@ void VehicleRecords::warnOfRowsOutside(const QzTable &rows, const QString &which
 void VehicleRecords::checkDeleteVehicle() const
 {
     const QVariant vehicle = tblSam["@I"].value();
-    if (!database()
-             .value(R"(SELECT 1 FROM firm."KOSPRZEB" WHERE "@ISamochodu"=?1 AND "@IDowodu">0 LIMIT 1)", {vehicle})
-             .isNull())
-        throw Error("Nie możesz usunąć tego pojazdu, bo został już utworzony przynajmniej jeden dowód wewnętrzny "
-                    "dotyczący kosztów przejazdów tym pojazdem.\r\rUsuń najpierw ten dowód.");
+    const auto refuseBooked = [&] {
+        if (hasRows(R"(firm."KOSPRZEB" WHERE "@ISamochodu"=?1 AND "@IDowodu">0)", {vehicle}))
+            throw Error("Nie możesz usunąć tego pojazdu, bo został już utworzony przynajmniej jeden dowód wewnętrzny "
+                        "dotyczący kosztów przejazdów tym pojazdem.\r\rUsuń najpierw ten dowód.");
+    };
+    refuseBooked();
     for (const QzTable *rows : {&tblPrzej, &tblFaktSam})
         if (const QDate first = daysOf(*rows, vehicle).first; !first.isNull())
             CheckClosedPeriod(RowOperation::Delete, false, first);
     if (!confirmed("USUWASZ POJAZD wraz z ewidencjami przejazdów, faktur i kosztów. Kontynuować?"))
         throw AbortError();
+    refuseBooked(); // by a colleague, since the question
 }
 
 void VehicleRecords::bindDictionaries()

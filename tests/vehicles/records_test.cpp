@@ -111,6 +111,46 @@ TEST_F(Vehicles, ABookedMonthClosesItsYearUpToItsEnd)
               "Nie możesz zatwierdzić tej pozycji.\rOkres do daty 30-04-2014 (włącznie) jest zamknięty.");
 }
 
+/// The document keeps the cost that it was made with.
+TEST_F(Vehicles, AMonthThatAColleagueBooksMeanwhileStaysAsItIs)
+{
+    struct Booked : ScriptedMessages {
+        std::function<void()> book;
+        Answer confirm(const QString &, Buttons, Answer) override
+        {
+            book();
+            return Answer::Yes;
+        }
+    } booked;
+    booked.book = [this] { book(2014, 1); };
+    const auto isRefused = [this](const std::function<void()> &change, const char *reason = "dowody wewnętrzne") {
+        EXPECT_THAT(change, ThrowsMessage<Error>(HasSubstr(reason)));
+        for (QzTable *table : {&trips, &invoices, &months})
+            table->cancel();
+        EXPECT_EQ(costs(2014, 2), "334.32 (334.32) 165.68 (500.00)");
+        database().exec(R"(UPDATE firm."KOSPRZEB" SET "@IDowodu"=NULL)");
+    };
+    invoice("20.1.2014", "500");
+    trip("14.1.2014", 400);
+    trip("11.2.2014", 500);
+
+    isRefused([this] { trip("15.1.2014", 0); }); // asks about its length
+    isRefused([this] {
+        invoices.edit();
+        book(2014, 1);
+        invoices["Data"] = day("20.2.2014");
+        invoices.post();
+    });
+    isRefused([this] {
+        months.first();
+        months.edit();
+        book(2014, 1);
+        months["Koszty"] = 300;
+        months.post();
+    });
+    isRefused([this] { vehicles.remove(); }, "Usuń najpierw ten dowód.");
+}
+
 TEST_F(Vehicles, AnOdometerTellsTheLengthOfATripAndTheReverse)
 {
     settleAlsoVat();
