@@ -74,8 +74,10 @@ void AssetOperations::bind()
     tblOperacST.on.beforePost += [this] { check(); };
     tblOperacST.on.beforeDelete += [this] { checkDelete(); };
     tblOperacST.inside.beforeWrite += [this] { // once more, after all questions
-        if (!tblOperacST.Silent())
-            m_writeOffs.checkOperationLock(RowOperation::Post, kindOf(tblOperacST), tblOperacST["Data"].asDate());
+        if (tblOperacST.Silent())
+            return;
+        checkOrder();
+        m_writeOffs.checkOperationLock(RowOperation::Post, kindOf(tblOperacST), tblOperacST["Data"].asDate());
     };
     tblOperacST.inside.changed += [this] { AssetBook(tblOperacST.OwnerId()).store(); };
     tblOperacST.on.afterPost += tblOperacST.on.afterDelete += [this] {

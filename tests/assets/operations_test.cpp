@@ -553,6 +553,22 @@ TEST_F(Assets, ANewOperationIsWorthWhatItsDocumentIsCorrectedTo)
     EXPECT_EQ(worth(), 200);
 }
 
+TEST_F(Assets, AnAssetLeavesOnceAlsoWhenAColleagueLiquidatesItMeanwhile)
+{
+    struct Asked : AgreeingUser {
+        Answer confirm(const QString &question, Buttons buttons, Answer first) override
+        {
+            database().exec(R"(INSERT INTO firm."OPERACST"("@I","@I_ST","Rodzaj","Data") VALUES(9,1,6,'2014-02-10')
+                               ON CONFLICT DO NOTHING)");
+            return AgreeingUser::confirm(question, buttons, first);
+        }
+    };
+    addAsset();
+    const Asked asked; // for what it is sold
+    EXPECT_THAT([this] { addOperation(Sale, day("10.2.2014")); },
+                ThrowsMessage<Error>(HasSubstr("nie ma już w ewidencji od 10-02-2014")));
+}
+
 /// A colleague takes the invoice off its operation and gives that up.
 struct GivenUpBeside : Assets {
     GivenUpBeside()
