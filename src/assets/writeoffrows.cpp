@@ -5,6 +5,7 @@
 #include "core/closedperiod.h"
 #include "core/fieldhelpers.h"
 #include "core/messages.h"
+#include "core/typedrows.h"
 
 bool WithinLimit(Currency before, Currency now, Currency plannedBookValue)
 {
@@ -27,6 +28,11 @@ void WriteOffRows::bind()
     tblAmortST.on.beforeDelete +=
         [] { throw Error("Miesiące planu wynikają z operacji. Odpis usuwa polecenie \"Usuń odpis\"."); };
     tblAmortST.on.beforePost += [this] { check(); };
+    tblAmortST.inside.beforeWrite += [this] {
+        if (m_typed.done != NoTrack
+            && hasRows(R"(firm."AMORTST" WHERE "@I"=?1 AND "@I_NR_DOWODU">0)", {tblAmortST["@I"].value()}))
+            throw Error("Inny użytkownik ujął tymczasem ten odpis na dowodzie wewnętrznym.");
+    };
     tblAmortST.inside.changed += [this] { stored(); };
     tblAmortST.on.afterPost += tblAmortST.on.afterDelete += [this] {
         tblST.RefreshKeepPosition();

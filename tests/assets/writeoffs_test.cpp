@@ -4,6 +4,7 @@
 #include "internal/generated.h"
 #include "internal/ksdm.h"
 #include "internal/posting.h"
+#include "support/agreeing_user.h"
 
 using testing::HasSubstr;
 using testing::Not;
@@ -653,4 +654,20 @@ Wsp. amortyzacji|       3,33|         |
 Wartość księgowa|           |11.600,00|
                 -----------------------
 )");
+}
+
+TEST_F(Assets, AWriteOffThatAColleagueBooksMeanwhileKeepsTheAmountOfItsDocument)
+{
+    struct Asked : AgreeingUser { // whether February is written off, too
+        Answer confirm(const QString &, Buttons, Answer) override
+        {
+            database().exec(R"(UPDATE firm."AMORTST" SET "@I_NR_DOWODU"=1 WHERE "Miesiac"=3)");
+            return Answer::Yes;
+        }
+    };
+    addAsset();
+    ASSERT_TRUE(goToMonth(2014, 3));
+    const Asked asked;
+    EXPECT_THAT([this] { typeInto("Amortyzacja", 500); },
+                testing::ThrowsMessage<Error>(testing::HasSubstr("Inny użytkownik ujął tymczasem")));
 }
