@@ -2,7 +2,6 @@
 
 #include "base/errors.h"
 #include "base/formats.h"
-#include "base/polish.h"
 #include "core/exceptions.h"
 #include "core/firstlines.h"
 #include "core/messages.h"
@@ -106,12 +105,6 @@ void TfrmNewActual::enableButtons()
 
 bool TfrmNewActual::acceptsVersion() const
 {
-    const QString &program = m_archive.info.program;
-    if (!samePolishText(program, ProgramName)
-        && !confirmed("Archiwum z innego programu (" + PolishUpperCase(program)
-                      + ").\r\nOdtworzenie danych z tego archiwum może spowodować nieprawidłowe działanie programu."
-                        "\r\n\r\nKontynuować?"))
-        return false;
     const QString &version = m_archive.info.version;
     const int order = compareGenerations(version, ProgramVersion);
     if (order > 0)
