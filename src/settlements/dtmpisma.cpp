@@ -1,6 +1,7 @@
 #include "settlements/dtmpisma.h"
 
 #include "base/formats.h"
+#include "core/closedperiod.h"
 #include "core/detailrows.h"
 #include "core/program.h"
 #include "core/progress.h"
@@ -95,6 +96,7 @@ static void refuseTypedElsewhere(const std::vector<Letter> &letters, LetterKind 
 
 QList<int> TdtmPisma::Issue(const std::vector<Letter> &letters, const LetterTerms &terms)
 {
+    RefuseReader();
     tblPisma.EnsureOpen();
     for (const auto &definitions : m_definitions)
         definitions->EnsureOpen();

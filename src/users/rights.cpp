@@ -12,9 +12,7 @@ static const QString noRow = "[@I]<0";
 
 TableRights TableRights::none()
 {
-    TableRights rights;
-    rights.filter = noRow;
-    return rights;
+    return {.filter = noRow};
 }
 
 QStringList everyRight()
@@ -196,7 +194,9 @@ void CheckRightsTable(QzTable &table)
     TableRights rights = TableRightsOf(table.RightsName());
     const auto *owner = dynamic_cast<const QzTable *>(table.master());
     const bool saysWhoMayWhat = table.tableName() == "RIGHTS" || table.tableName() == "TBRIGHTS";
-    if ((owner && owner->active() && !guardedTable(table.RightsName()) && !mayChangeRow(*owner))
+    const TableDef *open = guardedTable(table.RightsName()) ? nullptr : Catalogue::instance().find(table.tableName());
+    if ((open && open->folder != Folder::Installation && !GroupAllows("PRZELEWY"))
+        || (open && owner && owner->active() && !mayChangeRow(*owner))
         || (saysWhoMayWhat && isDatabaseOnServer() && !IsAdministrator())) // who would be refused there
         rights.edit = rights.create = rights.remove = false;
     table.MayCreate = rights.create;

@@ -50,9 +50,9 @@ struct Reach {
     std::optional<QList<int>> firms; ///< those that it sees; nothing: all, also new ones
 };
 Reach ReachOf(int group);
-/// Puts them into the table, which enforces them while its window is in use. The rows of a table that nobody guards but
-/// that belong to the row of another, as the bank accounts of a contractor, are changed by those who may change that
-/// row.
+/// Puts them into the table, which enforces them while its window is in use. A firm's table that nobody guards is
+/// changed by those who may change something there; where its rows belong to the row of another, as the bank accounts of
+/// a contractor, by those who may change that row.
 void CheckRightsTable(QzTable &table);
 
 /// The guarded tables, KSIEGA …, with the names by which their rights are stored (engine/rowrules.h).

@@ -1,7 +1,6 @@
 #include "vat/vatdeclarations.h"
 
 #include "base/dates.h"
-#include "core/closedperiod.h"
 #include "core/fieldhelpers.h"
 #include "core/messages.h"
 #include "core/repair.h"
@@ -17,7 +16,6 @@ VatDeclarations::VatDeclarations() : DataModule("dtmVat")
     for (QzTable *table : {&tblVat7, &tblVat12}) {
         table->BeforePostConfirmation = true;
         table->on.beforeEdit += [table] {
-            RefuseReader();
             if ((*table)["Closed"].asBoolean())
                 throw Error("Miesiąc zamknięty");
         };

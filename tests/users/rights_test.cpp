@@ -139,6 +139,19 @@ TEST_F(Rights, WhatBelongsToARowIsChangedWithIt)
     for (const char *table : {"KASA", "DOCTYPE", "KSIEGA", "OWNERS"})
         EXPECT_EQ(on(table), "-----") << table << ": who may only look";
     EXPECT_EQ(GroupAllows("PRZELEWY"), isDatabaseOnServer()) << "which refuses by itself";
+
+    for (const char *unguarded : {"VAT7", "NOTYKO", "PISMA"}) {
+        QzTable table(unguarded);
+        CheckRightsTable(table);
+        EXPECT_EQ(table.MayEdit || table.MayCreate || table.MayDelete, isDatabaseOnServer()) << unguarded;
+        workIn(addGroup("Kto ma " + table.tableName(), [&] { groups["GO_KS"] = false; }));
+        CheckRightsTable(table);
+        EXPECT_TRUE(table.MayEdit && table.MayCreate && table.MayDelete) << unguarded;
+        workIn(addGroup("Kto czyta " + table.tableName(), [&] {
+            groups["PRZELEWY"] = int(AccessLevel::View);
+            rights.SetAccessRights();
+        }));
+    }
 }
 
 TEST_F(Rights, AreSetByLevelAndSupervision)

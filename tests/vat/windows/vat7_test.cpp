@@ -2,7 +2,6 @@
 
 #include "base/codepages.h"
 #include "base/files.h"
-#include "core/program.h"
 #include "core/settings.h"
 #include "edecl/windows/evatcel.h"
 #include "edecl/windows/podpis.h"
@@ -233,15 +232,6 @@ TEST_F(VatWindows, AFirmThatCameLaterClosesItsFirstMonthAtOnce)
     session().setDates(dates);
     QApplication::processEvents();
     EXPECT_FALSE(window.isVisible()) << "it shows another year";
-}
-
-TEST_F(VatWindows, WhoMayOnlyReadSeesADeclarationAndTypesNothing)
-{
-    const auto window = showJanuary();
-    program().hasRight = [](const QString &right) { return right != "PRZELEWY"; };
-    const auto restore = qScopeGuard([] { program().hasRight = {}; });
-    dataModule<VatDeclarations>().OpenVat7Year(2014);
-    EXPECT_THROW(window->Table->edit(), Error);
 }
 
 /// A surplus would be carried over months that nobody declared, or from one that can still change.
