@@ -114,9 +114,16 @@ TKDM::TKDM() : DataModule("KDM")
 
     AdresKontrT.inside.changed += [this] { // the present one was deleted: the one before it holds again
         const int contractor = AdresKontrT.OwnerId();
-        const QVariant present = storedData(AdresKontrT, CurrentAddressId(contractor));
-        if (present != storedData(KontrT, contractor))
-            AdresKontrT.SetInOwner("Dane", present);
+        const QVariant gone = storedData(KontrT, contractor),
+                       present = storedData(AdresKontrT, CurrentAddressId(contractor));
+        if (present == gone)
+            return;
+        const auto nameIn = [this](const QVariant &data) {
+            return data.toString().section(u'\n', 0, 0).trimmed().left(KontrT["Nazwa 1"].size());
+        };
+        database().exec("UPDATE " + KontrT.SqlName() + R"( SET "Nazwa 1"=nullif(?2,'') WHERE "@I"=?1 AND "Nazwa 1"=?3)",
+                        {contractor, nameIn(present), nameIn(gone)});
+        AdresKontrT.SetInOwner("Dane", present);
     };
     KontaBankoweT.on.beforePost += [this] { checkOldAccount(KontaBankoweT); };
     KontaBankoweT.inside.changed += [this] {
@@ -128,21 +135,16 @@ TKDM::TKDM() : DataModule("KDM")
 
 // --- Finding
 
-/// A contractor among others. The condition is SQL over the table's columns.
-static bool goTo(QzTable &table, const QString &from, const QString &condition, const QVariantList &values)
-{
-    const QVariant id = database().value("SELECT min(\"@I\") FROM " + from + " WHERE " + condition, values);
-    return !id.isNull() && table.Locate("@I", {id});
-}
-
 bool TKDM::FindKontrahent(QzTable &table, const QString &skrot, int identify, const QString &account,
                           const QString &nip)
 {
     if (identify == ByFirmSetting)
         identify = DM().CurrentFirmValue("ImportIdent").toInt();
     const QString number = NormalizeNip(nip);
-    const auto find = [&](const QString &condition, const QVariantList &values) {
-        return goTo(table, table.SqlName(), condition, values);
+    const auto find = [&table](const QString &condition, const QVariantList &values) {
+        const QVariant id =
+            database().value("SELECT min(\"@I\") FROM " + table.SqlName() + " WHERE " + condition, values);
+        return !id.isNull() && table.Locate("@I", {id});
     };
     switch (identify) {
     case ByNipOrSkrot:
@@ -197,10 +199,9 @@ bool TKDM::MayBeSame(const QzTable &table, const QString &nip, const QString &da
 void TKDM::CheckUniqueSkrot(QzTable &table) const
 {
     const QString skrot = table["Skrot"].asString();
-    if (!hasRows(table.SqlName() + R"( WHERE "Skrot"=?1 AND "@I"<>?2)", {skrot, table["@I"].asInteger()}))
-        return;
-    throw Error("Nie można zatwierdzić kontrahenta:\r\nskrót: " + skrot
-                + "\r\n\r\nKontrahent o takim skrócie już istnieje.");
+    if (hasRows(table.SqlName() + R"( WHERE "Skrot"=?1 AND "@I"<>?2)", {skrot, table["@I"].asInteger()}))
+        throw Error("Nie można zatwierdzić kontrahenta:\r\nskrót: " + skrot
+                    + "\r\n\r\nKontrahent o takim skrócie już istnieje.");
 }
 
 // --- What is typed
@@ -340,9 +341,8 @@ void TKDM::keepAddress()
         database().exec("UPDATE " + addresses + R"( SET "Dane"=?2 WHERE "@I"=?1)", {latest[0][0], data});
         return;
     }
-    if (latest.isEmpty() && data.toString().isEmpty())
-        return;
-    addAddress(contractor, data);
+    if (!latest.isEmpty() || !data.toString().isEmpty())
+        addAddress(contractor, data);
 }
 
 /// It is the latest one from now on.

@@ -258,7 +258,8 @@ TEST_F(ContractorsWindow, EarlierAddressesAreOfferedWhereThereAreSome)
     const auto earlier = [&] { return shown("Pokaż poprzednie dane"); };
     press(Qt::Key_F6);
     EXPECT_FALSE(earlier());
-    const QString before = data->toPlainText();
+    const QString before = data->toPlainText(), name = before.section('\n', 0, 0);
+    contractors["Nazwa 1"] = name;
     data->selectAll();
     data->setFocus();
     type("Nowy adres");
@@ -294,5 +295,6 @@ TEST_F(ContractorsWindow, EarlierAddressesAreOfferedWhereThereAreSome)
     shown("Usuń te dane z historii")->click();
     contractors.cancel();
     EXPECT_EQ(data->toPlainText(), before) << "as on documents";
+    EXPECT_EQ(contractors["Nazwa 1"].asString(), name) << "as on transfers";
     EXPECT_EQ(contractors["Osoba"].asString(), person) << "he gave it up";
 }
