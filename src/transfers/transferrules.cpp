@@ -30,12 +30,6 @@ QString withBankInOneRun(QString account)
     return account;
 }
 
-bool beginsWithBank(const QString &account)
-{
-    return account.size() >= 9 && IsAllDigits(account.left(8))
-        && (IsDigitChar(account[8]) || account[8] == u'-' || account[8] == u' ');
-}
-
 bool wrongCheckDigits(const QString &digits, const QString &account)
 {
     return !digits.isEmpty() && NrbCheckDigits(account, AccountText::WithoutCheckDigits) != digits;
@@ -76,6 +70,13 @@ void addKindsDoubts(const Row &transfer, QStringList &doubtful)
 
 } // namespace
 
+bool isPayerAccount(const QString &number)
+{
+    const QString account = withBankInOneRun(number);
+    return account.size() >= 9 && IsAllDigits(account.left(8))
+        && (IsDigitChar(account[8]) || account[8] == u'-' || account[8] == u' ');
+}
+
 bool hasWrongPayeeAccount(const Row &transfer)
 {
     return wrongCheckDigits(transfer["Lk"].asString(), payeeAccountOf(transfer));
@@ -101,7 +102,7 @@ TransferFaults faultsOf(const Row &transfer)
         faults.refused << "Nieokreślony numer rachunku zleceniodawcy";
     if (!isZus && DigitsOnly(transfer["Nr banku"].asString()).size() != 8)
         faults.refused << "Nieprawidłowy nr banku odbiorcy";
-    if (isOrder && !beginsWithBank(payer))
+    if (isOrder && !isPayerAccount(payer))
         faults.refused << "Nieprawidłowy nr banku zleceniodawcy";
 
     if (lacksPayeeAccount(transfer))

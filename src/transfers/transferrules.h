@@ -15,6 +15,7 @@ struct TransferFaults {
     QStringList doubtful; ///< the user is told
 };
 TransferFaults faultsOf(const Row &transfer);
+bool isPayerAccount(const QString &number); ///< it begins with a bank's eight digits
 /// Its check digits don't suit the number: one of the two was mistyped.
 bool hasWrongPayeeAccount(const Row &transfer);
 bool lacksPayeeAccount(const Row &transfer);

@@ -160,6 +160,9 @@ void TKPrzelewF::changePayer()
     if (account <= 0)
         return;
     const QString number = database().value(R"(SELECT "Konto" FROM bin."BANKACC" WHERE "@I"=?1)", {account}).toString();
+    if (!isPayerAccount(SplitPayerAccount(number).number))
+        throw Error(number.isEmpty() ? "Nieokreślony numer rachunku zleceniodawcy"
+                                     : "Nieprawidłowy nr banku zleceniodawcy");
     const TransferPayer firm = currentPayer();
     const QString shortName = DM().CurrentFirmValue("Nazwa").toString();
     changeHighlighted({}, [&](const Row &transfer) -> ColumnValues {

@@ -338,6 +338,22 @@ TEST_F(TransferWindow, ChangesHighlightedTransfersTogether)
     table.MayEdit = true;
     EXPECT_EQ(changeDate("2-5-2012"), "I OK. Zmieniono 2 pozycje\r\n\r\nW oknie Przelewy: okres Maj 2012 (F12).");
     EXPECT_EQ(changeDate("2-5-2012"), "I OK. Zmieniono 0 pozycji") << "none of them shows any more";
+
+    table.first();
+    table.ToggleHighlight();
+    for (const auto &[number, told] : {std::pair{"'15 3333 4444 0123 4567 8901 2345'", "I OK. Zmieniono 1 pozycję"},
+                                       {"NULL", "E Nieokreślony numer rachunku zleceniodawcy"},
+                                       {"'?'", "E Nieprawidłowy nr banku zleceniodawcy"}}) {
+        exec(QString(R"(UPDATE bin."BANKACC" SET "Konto"=%1 WHERE "@I"=4)").arg(number));
+        user.answer(Answer::Yes);
+        inDialog<TLForm>([](TLForm &accounts) {
+            accounts.Table->Locate("@I", {4});
+            press(Qt::Key_Return);
+        });
+        choose("Zmień nr rachunku zleceniodawcy");
+        EXPECT_EQ(user.take().section('\n', 1), told);
+    }
+    EXPECT_EQ(table["Nr rachunku zleceniodawcy"].asString(), "33334444 0123 4567 8901 2345");
 }
 
 TEST_F(TransferWindow, WhatAColleagueExportsWhileMarksAreClearedKeepsIts)
