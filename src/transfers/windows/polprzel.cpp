@@ -281,15 +281,14 @@ struct PreparedPayment {
     EarlierTransfers earlier;
 
     bool isToSamePayee(const EarlierTransfer &one) const { return one.payee == transfer.payee; }
-    /// What the bank hasn't got yet, when the document asks for another amount than its transfers have.
-    std::optional<Currency> difference() const
+    /// What the bank hasn't got yet.
+    std::optional<Currency> rest() const
     {
         const bool isComparable = std::ranges::all_of(earlier, [&](const EarlierTransfer &one) {
             return one.currency == transfer.currency && isToSamePayee(one);
         });
         const Currency rest = transfer.toPay - earlier.sent();
-        return isComparable && rest.sign() > 0 && transfer.toPay != earlier.total() ? std::optional(rest)
-                                                                                    : std::nullopt;
+        return isComparable && rest.sign() > 0 ? std::optional(rest) : std::nullopt;
     }
     /// None went to the bank, nor would pay what the document asks for now to whom it is due.
     bool isStale() const
@@ -331,11 +330,14 @@ QList<PreparedPayment> withoutPrepared(const QList<TPrzelZwyklyRec> &transfers)
     QList<PreparedPayment> wanted, changed, prepared;
     for (const TPrzelZwyklyRec &transfer : transfers) {
         const PreparedPayment payment{transfer, preparedBefore(transfer)};
-        (payment.earlier.isEmpty()                       ? wanted
-             : payment.difference() || payment.isStale() ? changed
-                                                         : prepared)
-            << payment;
+        const bool isChanged = payment.rest() && transfer.toPay != payment.earlier.total();
+        (payment.earlier.isEmpty() ? wanted : isChanged || payment.isStale() ? changed : prepared) << payment;
     }
+    for (PreparedPayment &payment : prepared)
+        if (const auto rest = payment.rest()) { // what the bank has isn't paid again with it
+            payment.transfer.amount = *rest;
+            payment.earlier = payment.earlier.waiting();
+        }
     const auto texts = [](const QList<PreparedPayment> &payments, const auto &text) {
         return firstLines(mapped(payments, text));
     };
@@ -348,7 +350,7 @@ QList<PreparedPayment> withoutPrepared(const QList<TPrzelZwyklyRec> &transfers)
         && userAgrees("Dokumenty tych przelewów mają teraz inne kwoty lub kontrahentów:\r\n" + texts(changed, changes)
                       + "\r\n\r\nPrzygotować przelewy na to, czego jeszcze nie wysłano do banku?")) {
         for (PreparedPayment &payment : changed) {
-            payment.transfer.amount = payment.difference().value_or(payment.transfer.toPay);
+            payment.transfer.amount = payment.rest().value_or(payment.transfer.toPay);
             payment.earlier = payment.earlier.waiting();
         }
         wanted << changed;

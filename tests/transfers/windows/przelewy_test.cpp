@@ -584,7 +584,9 @@ TEST_F(TransferWindow, APaymentIsPreparedTwiceOnlyWhenTheUserWants)
     exec(R"(UPDATE firm."PLATNOSC" SET "ToPayWaluta"=110 WHERE "@I"=1)");
     EXPECT_EQ(prepare({1}, {Answer::Yes, Answer::Yes}), 1);
     EXPECT_THAT(stored(R"("Kwota","@ToPay")"), ElementsAre("30 30", "90 90", "20 110"));
-    EXPECT_EQ(prepare({1}, {Answer::Yes, Answer::Yes}), 1) << "the whole once more";
+    EXPECT_EQ(prepare({1}, {Answer::Yes, Answer::Yes}), 1);
+    EXPECT_TRUE(user.take().contains("FV 1, 20,00 PLN, 10-04-2012\r\n\r\nUtworzyć je jeszcze raz?"));
+    EXPECT_THAT(stored(R"("Kwota")"), ElementsAre("30", "90", "20", "20")) << "what the bank has isn't paid again";
     QzTable colleague("KSIEGA"); // who may still give up the amount that he types
     colleague.open();
     colleague.edit();
