@@ -1,5 +1,6 @@
 #include "banks/banks.h"
 #include "base/formats.h"
+#include "base/mapped.h"
 #include "base/plurals.h"
 #include "base/polish.h"
 #include "core/closedperiod.h"
@@ -269,12 +270,12 @@ void TKPrzelewF::printTransfers()
 {
     if (!remindOfPrintSettings(CurrentRow(*Table), this))
         return;
-    const QList<Row> transfers = withoutSettled(askForTransfers(*Table, "Wydruk przelewów", this));
-    askAboutWrongAccounts(transfers);
-    QList<TransferSheets::Sheet> sheets;
-    for (const Row &transfer : transfers)
-        sheets << TransferSheets::Sheet{transfer, printConfigOf(transfer)};
-    PrintSheets(sheetsOf(sheets), "Przelewy", this);
+    QList<TransferSheets::Sheet> wanted;
+    for (const Row &transfer : withoutSettled(askForTransfers(*Table, "Wydruk przelewów", this)))
+        wanted << TransferSheets::Sheet{transfer, printConfigOf(transfer)};
+    const TransferSheets sheets = sheetsOf(wanted);
+    askAboutWrongAccounts(mapped(sheets.sheets, &TransferSheets::Sheet::transfer));
+    PrintSheets(sheets, "Przelewy", this);
 }
 
 void TKPrzelewF::printCollectiveOrder()

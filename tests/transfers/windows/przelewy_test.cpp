@@ -647,6 +647,38 @@ TEST_F(TransferWindow, APaymentIsKnownAgainInACorrectedDocument)
     EXPECT_THAT(stored(R"("Nazwa odbiorcy 1")"), ElementsAre("Młyn Sp. z o.o.", "Tartak S.A."));
 }
 
+/// Who agrees to print it anyway gets it.
+TEST_F(TransferWindow, OnlyWhatCanBePrintedWithoutAnAccountIsAskedAbout)
+{
+    for (const int kind : {0, 2}) {
+        add("2018-04-02");
+        exec(QString(R"(UPDATE firm."NPRZELEW" SET "Rodzaj"=%1,"Zus"=%1/2,"Nazwa odbiorcy 1"='Nr '||%1,
+                        "Nr rachunku odbiorcy"=NULL WHERE "Rodzaj"=0 AND "Nr rachunku odbiorcy">'')")
+                 .arg(kind));
+    }
+    WorkDates all = session().dates();
+    all.periodBegin = all.periodEnd = QDate();
+    session().setDates(all);
+    window.RefreshTable();
+    IniWriteBool(u"Przelew", u"ShowPrintConfigMessage", 1, false);
+    inDialog<PanelDialog>([](PanelDialog &range) {
+        click(range, "&wszystkie pokazane przelewy (2)");
+        inDialog<SheetsPreview>([](SheetsPreview &preview) { preview.reject(); });
+        range.okButton->click();
+    });
+    user.answer(Answer::Yes);
+    Q_EMIT window.PrintMenu->aboutToShow();
+    for (QAction *action : window.PrintMenu->actions())
+        if (action->text() == "Polecenie przelewu") {
+            action->trigger();
+            break;
+        }
+    EXPECT_EQ(user.take(),
+              "? Nieokreślony numer rachunku odbiorcy:\r\nNr 0, 10,00\r\n\r\nWydrukować mimo to?\n"
+              "W Te przelewy nie zostaną teraz wydrukowane:\r\n\r\n"
+              "02-04-2018, Nr 2, 10,00 PLN - nie wpisano numeru rachunku składkowego ZUS");
+}
+
 TEST_F(TransferWindow, AMistypedAccountIsNotPrintedUnasked)
 {
     add("2012-04-02");
