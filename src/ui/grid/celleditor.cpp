@@ -7,6 +7,39 @@
 #include "ui/controls/lookupcombo.h"
 #include "ui/grid/datagrid.h"
 #include <QAction>
+#include <QKeyEvent>
+
+/// A text of the user's own, or one from the list. Letters that begin one are completed; Delete leaves them alone.
+class TextCombo : public QComboBox, public DBControl {
+public:
+    TextCombo(DataSource &source, const GridColumn &column, QWidget *parent)
+        : QComboBox(parent), DBControl(static_cast<QWidget &>(*this))
+    {
+        setEditable(true);
+        addItems(column.pickList);
+        connect(this, &QComboBox::activated, this, [this] { guarded([this] { typedAndDone(); }); });
+        connect(lineEdit(), &QLineEdit::textEdited, this, [this] { guarded([this] { typed(); }); });
+        bind(&source, column.field);
+    }
+
+protected:
+    void showField(const Field *field) override
+    {
+        const QString text = field ? field->asString() : QString();
+        setCurrentIndex(findText(text));
+        setEditText(text);
+        lineEdit()->setMaxLength(field ? field->size() : 0);
+        lineEdit()->selectAll();
+    }
+    void storeField(Field &field) override { field.setText(currentText()); }
+    void keyPressEvent(QKeyEvent *event) override
+    {
+        if (event->key() == Qt::Key_PageDown || event->key() == Qt::Key_PageUp)
+            event->ignore(); // these are the window's
+        else
+            QComboBox::keyPressEvent(event);
+    }
+};
 
 static QWidget *makeEdit(DataGrid &grid, const GridColumn &column)
 {
@@ -46,6 +79,8 @@ QWidget *makeCellEditor(DataGrid &grid, const GridColumn &column, const Field &f
     QWidget *parent = grid.viewport();
     if (const auto make = grid.cellEditors.value(column.field))
         return make(source, parent);
+    if (!column.pickList.isEmpty() && column.button == GridColumn::Ellipsis)
+        return new TextCombo(source, column, parent);
     if (!column.pickList.isEmpty() || !field.codedValues.isEmpty()) {
         auto *combo = new QzDBComboBox(source, column.field, parent);
         if (!column.pickList.isEmpty())
