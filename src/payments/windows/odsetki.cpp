@@ -80,10 +80,11 @@ void TfrmCalcOdsetki::compute()
     const QDate due = m_due->date(), paid = m_paid->date();
     const InterestRate *first = RateOn(rules.rates, due.addDays(1)), *last = RateOn(rules.rates, paid);
     const Currency interest = CalcLateInterest(rules, m_amount->value(), due, paid);
-    m_days->setText(QString::number(DaysLate(due, paid, rules.freeDays)));
+    const int days = DaysLate(due, paid, rules.freeDays);
+    m_days->setText(QString::number(days));
     // Rates change several times a year: who sees since when the last one holds knows whether a newer one is missing.
     m_rate->setText(last ? formatAmount(last->percent) + "% od " + formatDate(last->from) : QString());
-    const bool known = (first && last) || !due.isValid() || !paid.isValid();
+    const bool known = (first && last) || days == 0;
     m_interest->setText(known ? formatMoney(interest) : "brak stawki na te dni (okno ODSETKI)");
-    m_total->setText(formatMoney(m_amount->value() + interest));
+    m_total->setText(known ? formatMoney(m_amount->value() + interest) : QString());
 }

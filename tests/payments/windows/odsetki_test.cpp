@@ -4,7 +4,10 @@
 #include "payments/dtmplatnosc.h"
 #include "support/open_database.h"
 #include "support/windows.h"
+#include "ui/controls/dateedit.h"
+#include <QComboBox>
 #include <QLabel>
+#include <gmock/gmock.h>
 
 TEST(InterestCalculator, FollowsWhatIsTyped)
 {
@@ -25,9 +28,19 @@ TEST(InterestCalculator, FollowsWhatIsTyped)
     type("02-01-2024");
     press(Qt::Key_Return);
     picture(dialog, "calcodsetki");
-    QStringList texts;
-    for (const QLabel *label : dialog.findChildren<QLabel *>())
-        texts << label->text();
-    EXPECT_TRUE(texts.contains("30")) << texts.join('|');
-    EXPECT_TRUE(texts.contains("10,68 zł")) << texts.join('|');
+    const auto told = [&dialog] {
+        QStringList texts;
+        for (const QLabel *label : dialog.findChildren<QLabel *>())
+            texts << label->text();
+        return texts.join('|').toStdString();
+    };
+    EXPECT_THAT(told(), testing::HasSubstr("|30|"));
+    EXPECT_THAT(told(), testing::HasSubstr("|10,68 zł|"));
+    EXPECT_THAT(told(), testing::HasSubstr("|1 010,68 zł"));
+    dialog.findChild<QComboBox *>()->setCurrentIndex(int(InterestKind::Tax)); // whose rates are missing
+    EXPECT_THAT(told(), testing::HasSubstr("|brak stawki"));
+    EXPECT_THAT(told(), testing::Not(testing::HasSubstr("1 000,00 zł")));
+    dialog.findChildren<QzDateEdit *>().first()->setDate({2024, 2, 1});
+    dialog.findChildren<QzDateEdit *>().first()->onChange();
+    EXPECT_THAT(told(), testing::HasSubstr("|1 000,00 zł")) << "paid in time";
 }
