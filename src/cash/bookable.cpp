@@ -4,6 +4,7 @@
 #include "cash/dtmkasa.h"
 #include "checks/internaldocuments.h"
 #include "core/exceptions.h"
+#include "core/firstlines.h"
 #include "core/requiredvalues.h"
 #include "core/session.h"
 #include "core/typedrows.h"
@@ -65,11 +66,9 @@ void AskBeforeMovingTo(const QList<int> &payments, QDate day)
             paid << item.number + " z datą " + formatDate(item.paidOn);
             moved << item.id;
         }
-    constexpr int named = 5;
-    const QString others = paid.size() > named ? " i inne (" + QString::number(paid.size()) + ')' : QString();
     if (!paid.isEmpty())
-        GoOnOnlyIfConfirmed("Zapłata jest już wpisana: " + paid.mid(0, named).join(", ") + others
-                            + ".\rPo zaksięgowaniu będzie miała datę " + formatDate(day) + ". Kontynuować?");
+        GoOnOnlyIfConfirmed("Zapłata jest już wpisana:\r\n" + firstLines(paid)
+                            + "\r\n\r\nPo zaksięgowaniu będzie miała datę " + formatDate(day) + ". Kontynuować?");
     askAboutExchangeDifferences("@I", moved);
 }
 
