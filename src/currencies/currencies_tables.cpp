@@ -175,6 +175,7 @@ int TdtmWaluty::ReadArchiveTables(QDate first, QDate last, bool quiet)
         return 0;
     }
     ReenableCondWarning(CondMessage::MissingRateTable);
+    last = std::max(first, std::min(last, Clock::today())); // later ones aren't published yet
     const int days = int(first.daysTo(last));
     Progress progress(shortRange, days + 2, "Odczytywanie tabel kursowych", "Nawiązywanie połączenia");
     fetch(RateIndexPath); // throws when there is no connection
@@ -211,7 +212,6 @@ bool TdtmWaluty::fetchTables(const QString &reason, QDate day, bool quiet)
     QDate next = day.addDays(1);
     while (!IsWorkingDay(next))
         next = next.addDays(1);
-    next = std::min(next, today);
     bool fetched = false;
     const auto fetch = [&] { fetched = ReadArchiveTables(day, next.year() == day.year() ? next : day, true) > 0; };
     if (!quiet)

@@ -99,7 +99,7 @@ TEST_F(RateTables, TheCurrentOneGivesOurCurrenciesTheirRates)
 TEST_F(RateTables, ThoseOfAPeriodAreFoundByTheirNumbers)
 {
     database().exec(R"(DELETE FROM bin."WALUTY" WHERE "@I"=4)");
-    EXPECT_EQ(module.ReadArchiveTables(day("5.1.2024"), day("9.1.2024")), 3); // with a weekend
+    EXPECT_EQ(module.ReadArchiveTables(day("5.1.2024"), day("12.1.2024")), 3); // with a weekend, and days to come
     EXPECT_EQ(rates(2), "4.35 003, 4.34 004, 4.33 005");
     EXPECT_EQ(asked.size(), 1 + 2 + 1 + 1) << "the first one tells how the numbers differ";
     EXPECT_EQ(module.ReadArchiveTables(day("29.12.2023"), day("5.1.2024")), 0);
