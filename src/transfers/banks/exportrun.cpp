@@ -81,11 +81,13 @@ BankFiles ExportTransfers(QzTable &transfers, const BankSystem &system, const Ex
         GoOnOnlyIfConfirmed("Plik " + former->path
                             + " już istnieje. Jeżeli nie wczytano go jeszcze do banku, jego przelewy nie zostaną "
                               "wykonane.\r\rZastąpić go?");
+    Transaction together(database(), database().firmFolder()); // a colleague's export waits, and sees this one
     if (state() != before)
         throw Error("Inny użytkownik zmienił tymczasem te przelewy albo ich plik. Rozpocznij eksport jeszcze raz.");
     storeBankFiles(files, path);
     const QStringList ids = mapped(files.written, [](int id) { return QString::number(id); });
     database().exec(R"(UPDATE firm."NPRZELEW" SET "Wyeksportowany"=1 WHERE "@I" IN ()" + ids.join(',') + ")");
+    together.commit();
     transfers.refresh();
     return files;
 }
