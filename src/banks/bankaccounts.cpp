@@ -139,10 +139,8 @@ QStringList ImportSystemNames()
 
 QString ImportSystemOf(int account)
 {
-    const QString stored =
-        database().value(R"(SELECT "@SystemImp" FROM bin."BANKACC" WHERE "@I"=?1)", {account}).toString();
-    const auto found = std::ranges::find(importSystems, stored, storedCode);
-    return found == importSystems.end() ? QString() : QString(found->name);
+    return nameOf(importSystems,
+                  database().value(R"(SELECT "@SystemImp" FROM bin."BANKACC" WHERE "@I"=?1)", {account}).toString());
 }
 
 void TdtmBanks::bindAccounts()

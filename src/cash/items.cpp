@@ -145,21 +145,18 @@ void CashItems::bindFields()
     tblKP["Rodzaj"].onChange += [this](const Field &kind) { tblKP["RodzajKonta"] = kind.asInteger(); };
 }
 
-QString LastBankNumber(int report)
+/// Of the last item that somebody typed. A statement is typed in order.
+static QVariant lastTyped(const QString &column, int report)
 {
-    return database()
-        .value(
-            R"(SELECT "@NrInny" FROM firm."KP" WHERE "@IKB"=?1 AND coalesce("@F7",0)<>?2 ORDER BY "@I" DESC LIMIT 1)",
-            {report, ReadFromStatement})
-        .toString();
+    return database().value(
+        "SELECT " + quotedName(column)
+            + R"( FROM firm."KP" WHERE "@IKB"=?1 AND coalesce("@F7",0)<>?2 ORDER BY "@I" DESC LIMIT 1)",
+        {report, ReadFromStatement});
 }
 
-static QDateTime lastTypedDate(int report)
+QString LastBankNumber(int report)
 {
-    return database()
-        .value(R"(SELECT "Data" FROM firm."KP" WHERE "@IKB"=?1 AND coalesce("@F7",0)<>?2 ORDER BY "@I" DESC LIMIT 1)",
-               {report, ReadFromStatement})
-        .toDateTime();
+    return lastTyped("@NrInny", report).toString();
 }
 
 void CashItems::begin()
@@ -173,7 +170,7 @@ void CashItems::begin()
     tblKP["KasaRodzaj"] = int(report.ofBank);
     tblKP["DivideIntoUsers"] = report.perUser;
     const QDateTime now = workingTime(), nearest = dateInReport(report, now);
-    const QDateTime before = nearest == now ? QDateTime() : lastTypedDate(report.id); // a statement is typed in order
+    const QDateTime before = nearest == now ? QDateTime() : lastTyped("Data", report.id).toDateTime();
     const QDateTime date = before.isValid() ? dateInReport(report, before) : nearest;
     m_rates.setDate(date);
     if (!copied) {

@@ -40,9 +40,7 @@ bool hasPeriod()
 
 bool isInPeriod(const QDateTime &time)
 {
-    return !hasPeriod()
-        || ((WorkingPeriodBegin().isNull() || time.date() >= WorkingPeriodBegin())
-            && (WorkingPeriodEnd().isNull() || time.date() <= WorkingPeriodEnd()));
+    return !hasPeriod() || DateInPeriod(time.date(), WorkingPeriodBegin(), WorkingPeriodEnd());
 }
 
 /// What tells of the reports that cover some of its days, too; "" without any.

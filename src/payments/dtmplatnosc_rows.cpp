@@ -12,29 +12,18 @@
 
 namespace {
 
-Currency money(const QVariant &value) ///< of a file or a field
+/// Nothing is stored of an empty value, but for "no".
+template <typename Value> QVariant stored(const Value &value)
 {
-    return value.canConvert<Currency>() ? value.value<Currency>() : Currency::fromDouble(value.toDouble());
+    return std::is_same_v<Value, bool> || value != Value() ? QVariant::fromValue(value) : QVariant();
 }
-QVariant money(Currency amount)
+template <typename Value> void read(Value &value, const QVariant &stored)
 {
-    return amount.isZero() ? QVariant() : QVariant::fromValue(amount);
+    value = stored.value<Value>();
 }
-QVariant key(qint64 id)
+void read(Currency &amount, const QVariant &stored) ///< of a file or a field
 {
-    return id == 0 ? QVariant() : id;
-}
-QVariant mark(bool value)
-{
-    return value;
-}
-QVariant text(const QString &value)
-{
-    return value.isEmpty() ? QVariant() : value;
-}
-QDate date(const QVariant &value)
-{
-    return value.toDate();
+    amount = stored.canConvert<Currency>() ? stored.value<Currency>() : Currency::fromDouble(stored.toDouble());
 }
 
 struct Column {
@@ -43,74 +32,49 @@ struct Column {
     void (*write)(Payment &, const QVariant &);
 };
 
+/// `Place` answers where the payment has it.
+template <typename Place> Column column(const char *name, Place)
+{
+    return {name, [](const Payment &payment) { return stored(*Place()(payment)); },
+            [](Payment &payment, const QVariant &value) { read(*Place()(payment), value); }};
+}
+
 const Column columns[]{
     {"Rodzaj", [](const Payment &p) -> QVariant { return p.side; },
      [](Payment &p, const QVariant &v) { p.side = v.toInt(); }},
-    {"@IWalutaToPay", [](const Payment &p) { return key(p.currency); },
-     [](Payment &p, const QVariant &v) { p.currency = v.toInt(); }},
-    {"ToPay", [](const Payment &p) { return money(p.toPay.pln); },
-     [](Payment &p, const QVariant &v) { p.toPay.pln = money(v); }},
-    {"ToPayWaluta", [](const Payment &p) { return money(p.toPay.foreign); },
-     [](Payment &p, const QVariant &v) { p.toPay.foreign = money(v); }},
-    {"ToPayKurs", [](const Payment &p) { return money(p.rate.rate); },
-     [](Payment &p, const QVariant &v) { p.rate.rate = money(v); }},
-    {"Termin", [](const Payment &p) -> QVariant { return p.due; },
-     [](Payment &p, const QVariant &v) { p.due = date(v); }},
-    {"Paid", [](const Payment &p) { return money(p.paid.amount.pln); },
-     [](Payment &p, const QVariant &v) { p.paid.amount.pln = money(v); }},
-    {"PaidWaluta", [](const Payment &p) { return money(p.paid.amount.foreign); },
-     [](Payment &p, const QVariant &v) { p.paid.amount.foreign = money(v); }},
-    {"Kurs", [](const Payment &p) { return money(p.paid.rate.rate); },
-     [](Payment &p, const QVariant &v) { p.paid.rate.rate = money(v); }},
-    {"Data", [](const Payment &p) -> QVariant { return p.paid.date; },
-     [](Payment &p, const QVariant &v) { p.paid.date = date(v); }},
-    {"@IForma", [](const Payment &p) { return key(p.paid.form); },
-     [](Payment &p, const QVariant &v) { p.paid.form = v.toInt(); }},
-    {"KP", [](const Payment &p) { return text(p.paid.number); },
-     [](Payment &p, const QVariant &v) { p.paid.number = v.toString(); }},
-    {"@Paid", [](const Payment &p) { return money(p.before.amount.pln); },
-     [](Payment &p, const QVariant &v) { p.before.amount.pln = money(v); }},
-    {"@PaidWaluta", [](const Payment &p) { return money(p.before.amount.foreign); },
-     [](Payment &p, const QVariant &v) { p.before.amount.foreign = money(v); }},
-    {"@Kurs", [](const Payment &p) { return money(p.before.rate.rate); },
-     [](Payment &p, const QVariant &v) { p.before.rate.rate = money(v); }},
-    {"@Data", [](const Payment &p) -> QVariant { return p.before.date; },
-     [](Payment &p, const QVariant &v) { p.before.date = date(v); }},
-    {"@@IForma", [](const Payment &p) { return key(p.before.form); },
-     [](Payment &p, const QVariant &v) { p.before.form = v.toInt(); }},
-    {"@KP", [](const Payment &p) { return text(p.before.number); },
-     [](Payment &p, const QVariant &v) { p.before.number = v.toString(); }},
-    {"Nr_faktury", [](const Payment &p) { return text(p.paid.document); },
-     [](Payment &p, const QVariant &v) { p.paid.document = v.toString(); }},
-    {"@Nr_faktury", [](const Payment &p) { return text(p.before.document); },
-     [](Payment &p, const QVariant &v) { p.before.document = v.toString(); }},
-    {"@IKP", [](const Payment &p) { return key(p.cashItem); },
-     [](Payment &p, const QVariant &v) { p.cashItem = v.toLongLong(); }},
-    {"@IKomp", [](const Payment &p) { return key(p.compensation); },
-     [](Payment &p, const QVariant &v) { p.compensation = v.toLongLong(); }},
-    {"RoznicaKurs", [](const Payment &p) { return money(p.exchangeDifference); },
-     [](Payment &p, const QVariant &v) { p.exchangeDifference = money(v); }},
-    {"Typ", [](const Payment &p) { return key(p.type); }, [](Payment &p, const QVariant &v) { p.type = v.toInt(); }},
-    {"@IWaluta", [](const Payment &p) { return key(p.cashCurrency); },
-     [](Payment &p, const QVariant &v) { p.cashCurrency = v.toInt(); }},
-    {"@ImportI", [](const Payment &p) { return key(p.imported); },
-     [](Payment &p, const QVariant &v) { p.imported = v.toInt(); }},
-    {"@ImportIKomp", [](const Payment &p) { return key(p.importedPartner); },
-     [](Payment &p, const QVariant &v) { p.importedPartner = v.toInt(); }},
-    {"@Typed", [](const Payment &p) { return key(p.typed); },
-     [](Payment &p, const QVariant &v) { p.typed = v.toInt(); }},
-    {"PaidWalutaKP", [](const Payment &p) { return money(p.booking.inReport); },
-     [](Payment &p, const QVariant &v) { p.booking.inReport = money(v); }},
-    {"@ConnectedFromDoc", [](const Payment &p) { return mark(p.booking.fromDocument); },
-     [](Payment &p, const QVariant &v) { p.booking.fromDocument = v.toBool(); }},
-    {"Auto", [](const Payment &p) { return mark(p.booking.automatic); },
-     [](Payment &p, const QVariant &v) { p.booking.automatic = v.toBool(); }},
-    {"Data wyst.noty ods.", [](const Payment &p) -> QVariant { return p.booking.interestNote; },
-     [](Payment &p, const QVariant &v) { p.booking.interestNote = date(v); }},
-    {"@INotaOds", [](const Payment &p) { return key(p.booking.noteLetter); },
-     [](Payment &p, const QVariant &v) { p.booking.noteLetter = v.toInt(); }},
-    {"@IRozniceKursDW", [](const Payment &p) { return key(p.booking.differences); },
-     [](Payment &p, const QVariant &v) { p.booking.differences = v.toInt(); }},
+    column("@IWalutaToPay", [](auto &p) { return &p.currency; }),
+    column("ToPay", [](auto &p) { return &p.toPay.pln; }),
+    column("ToPayWaluta", [](auto &p) { return &p.toPay.foreign; }),
+    column("ToPayKurs", [](auto &p) { return &p.rate.rate; }),
+    column("Termin", [](auto &p) { return &p.due; }),
+    column("Paid", [](auto &p) { return &p.paid.amount.pln; }),
+    column("PaidWaluta", [](auto &p) { return &p.paid.amount.foreign; }),
+    column("Kurs", [](auto &p) { return &p.paid.rate.rate; }),
+    column("Data", [](auto &p) { return &p.paid.date; }),
+    column("@IForma", [](auto &p) { return &p.paid.form; }),
+    column("KP", [](auto &p) { return &p.paid.number; }),
+    column("@Paid", [](auto &p) { return &p.before.amount.pln; }),
+    column("@PaidWaluta", [](auto &p) { return &p.before.amount.foreign; }),
+    column("@Kurs", [](auto &p) { return &p.before.rate.rate; }),
+    column("@Data", [](auto &p) { return &p.before.date; }),
+    column("@@IForma", [](auto &p) { return &p.before.form; }),
+    column("@KP", [](auto &p) { return &p.before.number; }),
+    column("Nr_faktury", [](auto &p) { return &p.paid.document; }),
+    column("@Nr_faktury", [](auto &p) { return &p.before.document; }),
+    column("@IKP", [](auto &p) { return &p.cashItem; }),
+    column("@IKomp", [](auto &p) { return &p.compensation; }),
+    column("RoznicaKurs", [](auto &p) { return &p.exchangeDifference; }),
+    column("Typ", [](auto &p) { return &p.type; }),
+    column("@IWaluta", [](auto &p) { return &p.cashCurrency; }),
+    column("@ImportI", [](auto &p) { return &p.imported; }),
+    column("@ImportIKomp", [](auto &p) { return &p.importedPartner; }),
+    column("@Typed", [](auto &p) { return &p.typed; }),
+    column("PaidWalutaKP", [](auto &p) { return &p.booking.inReport; }),
+    column("@ConnectedFromDoc", [](auto &p) { return &p.booking.fromDocument; }),
+    column("Auto", [](auto &p) { return &p.booking.automatic; }),
+    column("Data wyst.noty ods.", [](auto &p) { return &p.booking.interestNote; }),
+    column("@INotaOds", [](auto &p) { return &p.booking.noteLetter; }),
+    column("@IRozniceKursDW", [](auto &p) { return &p.booking.differences; }),
 };
 
 /// What differs from `before`; the zeros of an empty payment are null in the file. The import of a stored row stays.
@@ -135,7 +99,7 @@ void insertRow(const PayingDocument &document, Payment payment, int compensation
     if (payment.paid.document.isEmpty())
         payment.paid.document = document.number;
     ColumnValues values{
-        {document.column, key(document.id)}, {"@IKontrah", key(document.contractor)}, {"DataW", document.issued}};
+        {document.column, stored(document.id)}, {"@IKontrah", stored(document.contractor)}, {"DataW", document.issued}};
     if (payment.id != 0) // it comes back
         values.emplaceBack("@I", payment.id);
     else
@@ -398,7 +362,7 @@ bool TdtmPlatnosc::writePayments(const PayingDocument &document, const Payments 
         if (const Payments free = id == 0 ? Payments() : readPayments("@I", {id}).value(id); !free.empty())
             UpdateRow("PLATNOSC", id,
                       ColumnValues{{document.column, document.id},
-                                   {"@IKontrah", key(document.contractor)},
+                                   {"@IKontrah", stored(document.contractor)},
                                    {"DataW", document.issued}}
                           + changedColumns(free.front(), payment, compensation));
         else

@@ -19,7 +19,6 @@ PayerData currentPayerData()
     for (const auto &[number, name] :
          rowsOf<QString, QString>(R"(SELECT "Nr banku","Nazwa" FROM bin."BANK" ORDER BY "@I")"))
         payer.banks << PayerData::Bank{number, name};
-    const QStringList systems = BankSystemNames();
     for (const auto &[id, number, client, way, system] : rowsOf<int, QString, QString, std::optional<QString>, QString>(
              R"(SELECT "@I","Konto","Nr klienta","@Wydruk","@System" FROM bin."BANKACC" WHERE "@IFirma"=?1
                 ORDER BY "@I")",
