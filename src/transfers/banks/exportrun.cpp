@@ -9,6 +9,7 @@
 #include "core/session.h"
 #include "core/typedrows.h"
 #include "engine/condition.h"
+#include "engine/othercomputers.h"
 #include "transfers/przdm.h"
 #include "transfers/settled.h"
 #include <QFileInfo>
@@ -83,6 +84,7 @@ BankFiles ExportTransfers(QzTable &transfers, const BankSystem &system, const Ex
     Transaction together(database(), database().firmFolder()); // a colleague's export waits, and sees this one
     if (state() != before)
         throw Error("Inny użytkownik zmienił tymczasem te przelewy albo ich plik. Rozpocznij eksport jeszcze raz.");
+    refuseTypedRows(database(), database().firmFolder(), "NPRZELEW", files.written); // the bank would get the old ones
     storeBankFiles(files, path);
     const QStringList ids = mapped(files.written, [](int id) { return QString::number(id); });
     database().exec(R"(UPDATE firm."NPRZELEW" SET "Wyeksportowany"=1 WHERE "@I" IN ()" + ids.join(',') + ")");

@@ -145,10 +145,7 @@ void TransferEntry::pickPayeeAccount()
 
 void TransferEntry::pickPayerAccount()
 {
-    Row payer;
-    for (const char *column : {"ZLk", "Nr rachunku zleceniodawcy"})
-        payer.set(column, table()[column].value());
-    const QString account = chosenOwnAccount(TPrzDM::ownAccountOf(payer));
+    const QString account = chosenOwnAccount(TPrzDM::ownAccountOf(CurrentRow(table())));
     if (account.isEmpty() || !edit())
         return;
     m_transfers.SplitPayerAccount(account);
