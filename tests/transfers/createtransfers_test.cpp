@@ -436,6 +436,21 @@ TEST_F(CreateTransfers, TheRestOfContributionsIsPaidToEachAccount)
     }
 }
 
+TEST_F(CreateTransfers, AnEarlierOneStaysWhileAColleagueTypesInIt)
+{
+    CreateTaxTransfer(tax("10.4.2012", "300"), TaxOfPayer::Vat, 1);
+    QzTable colleague("NPRZELEW");
+    colleague.open();
+    colleague.edit();
+    user.answer(Answer::Yes);
+    EXPECT_THROW(CreateTaxTransfer(tax("11.4.2012", "200"), TaxOfPayer::Vat, 1), Error);
+    EXPECT_EQ(stored(R"("Kwota")"), QStringList{"300"});
+    colleague.cancel();
+    user.answer(Answer::Yes);
+    EXPECT_EQ(CreateTaxTransfer(tax("11.4.2012", "200"), TaxOfPayer::Vat, 1), 1);
+    EXPECT_EQ(stored(R"("Kwota")"), QStringList{"200"});
+}
+
 TEST_F(CreateTransfers, AnEarlierOneStaysWhenTheNewOneFails)
 {
     CreateTaxTransfer(tax("20.4.2012", "100"), TaxOfPayer::Vat, 1);
