@@ -48,6 +48,8 @@ QString refusal(const Row &transfer, const BankSystem &system, const PayerData &
         return "ten system przyjmuje tylko przelewy w złotych";
     if (!transfer["Zus"].asBoolean() && transfer["Nr rachunku odbiorcy"].asString().isEmpty())
         return "nieokreślony numer rachunku odbiorcy";
+    if (transfer["Nr rachunku zleceniodawcy"].asString().isEmpty())
+        return "nieokreślony numer rachunku zleceniodawcy";
     if (transfer["Kwota"].asCurrency().rounded().sign() <= 0)
         return "kwota nie jest większa od zera";
     return {};

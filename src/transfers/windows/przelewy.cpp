@@ -138,12 +138,10 @@ bool TKPrzelewF::offerFirmCard()
 {
     const TransferPayer payer = currentPayer();
     const int firm = session().firm().number;
-    const bool hasAccount = hasRows(R"(bin."BANKACC" WHERE "@IFirma"=?1)", {firm});
-    const bool hasDefault = hasRows(R"(bin."BANKACC" WHERE "@IFirma"=?1 AND "Domyślny"=1)", {firm});
     QString missing;
-    if (!hasAccount)
+    if (!hasRows(R"(bin."BANKACC" WHERE "@IFirma"=?1)", {firm}))
         missing += "\r\n-nieokreślony rachunek bankowy";
-    if (!hasDefault)
+    if (!hasRows(R"(bin."BANKACC" WHERE "@IFirma"=?1 AND "Domyślny"=1)", {firm}))
         missing += "\r\n-nieokreślony rachunek domyślny";
     else if (payer.account.isEmpty())
         missing += "\r\n-nieokreślony numer konta w domyślnym rachunku firmy";

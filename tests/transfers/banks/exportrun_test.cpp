@@ -130,6 +130,16 @@ TEST_F(ExportRun, WaitsForAColleagueWhoCorrectsATransfer)
     EXPECT_THAT(run("a.txt").written, ElementsAre(1, 2, 3));
 }
 
+/// Its user was asked whether the firm's account may be missing: he can still type it.
+TEST_F(ExportRun, LeavesOutWhatNoAccountPays)
+{
+    database().exec(R"(UPDATE firm."NPRZELEW" SET "Nr rachunku zleceniodawcy"=NULL WHERE "@I"=2)");
+    const BankFiles files = run("a.txt");
+    EXPECT_THAT(files.written, ElementsAre(1, 3));
+    EXPECT_EQ(files.leftOut.first(), "01-03-2012, , 10,00 PLN - nieokreślony numer rachunku zleceniodawcy");
+    EXPECT_EQ(marks(), "1010");
+}
+
 TEST_F(ExportRun, GoesOnWithoutWhatAColleagueDeleted)
 {
     database().exec(R"(DELETE FROM firm."NPRZELEW" WHERE "@I"=2)");
