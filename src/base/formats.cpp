@@ -72,3 +72,13 @@ Currency parseAmount(const QString &text)
         return *amount;
     throw SystemError(ErrorKind::InvalidFloat, u'\'' + text + QStringLiteral("' is not a valid floating point value"));
 }
+
+void refuseThirdDecimal(const QString &text)
+{
+    static const QRegularExpression thirdDecimal(QStringLiteral("[.,]\\d{3}"));
+    if (text.contains(thirdDecimal))
+        throw Error(ErrorKind::InvalidFloat,
+                    "Kwota \"" + text
+                        + "\" ma więcej niż dwie cyfry po przecinku. Wpisz tysiące bez kropki, a grosze dwiema "
+                          "cyframi.");
+}

@@ -45,7 +45,6 @@ void ItemDocuments::bind()
     for (const auto &[name, which] : {std::pair{"Paid", CashTyped::Zloty},
                                       {"PaidWaluta", CashTyped::Foreign},
                                       {"PaidWalutaKP", CashTyped::InReport}}) {
-        RefuseThirdDecimal(tblKPPoz[name]);
         tblKPPoz[name].onValidate += [this, which](const Field &amount) {
             if (!tblKPPoz.isCompleting() && which != CashTyped::Foreign && !amount.isNull() && !m_cash.IsRateKnown())
                 throw Error("Nieokreślony kurs waluty. Wpisz go przed kwotą.");

@@ -57,20 +57,6 @@ void SetFieldOrNull(Field &field, Currency value)
     setOrClear(field, value);
 }
 
-void RefuseThirdDecimal(Field &amount)
-{
-    amount.onSetText = [](Field &field, const QString &text) {
-        static const QRegularExpression thirdDecimal("[.,]\\d{3,}$");
-        const QString typed = text.trimmed();
-        if (thirdDecimal.match(typed).hasMatch())
-            throw Error(ErrorKind::InvalidFloat,
-                        "Kwota \"" + typed
-                            + "\" ma więcej niż dwie cyfry po przecinku. Wpisz tysiące bez kropki, a grosze dwiema "
-                              "cyframi.");
-        field.setValue(typed);
-    };
-}
-
 Currency sumOf(const Dataset &row, std::initializer_list<const char *> fields)
 {
     Currency sum;

@@ -16,8 +16,6 @@ void SetFieldIfChanged(Field &field, const QString &value);
 /// The same, but 0 clears the field.
 void SetFieldOrNull(Field &field, int value);
 void SetFieldOrNull(Field &field, Currency value);
-/// Refuses "2.460", which stands for 2460 on invoices and would become 2.46: money has two decimals.
-void RefuseThirdDecimal(Field &amount);
 Currency sumOf(const Dataset &row, std::initializer_list<const char *> fields);
 void ClearZeroCurrencyFields(Dataset &dataset);
 void ClearFields(Dataset &dataset, const QStringList &fields);

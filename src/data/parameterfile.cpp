@@ -72,7 +72,7 @@ int readParameterFile(const QByteArray &file, Dataset &set)
         else if (key == "Do_daty")
             set["Do"] = dateOf(value);
         else if (amounts.contains(key) || key == onlyRead)
-            set[columnOf(key)].setText(value);
+            set[columnOf(key)] = value;
         else
             continue;
         ++known;

@@ -15,7 +15,7 @@ constexpr std::pair<const char *, FieldType> words[] = {
     {"float", FieldType::Float},        {"currency", FieldType::Currency}, {"date", FieldType::Date},
     {"time", FieldType::Time},          {"datetime", FieldType::DateTime}, {"memo", FieldType::Memo},
     {"rich", FieldType::FormattedMemo}, {"graphic", FieldType::Graphic},   {"blob", FieldType::Blob},
-    {"bytes", FieldType::Bytes},
+    {"bytes", FieldType::Bytes},        {"rate", FieldType::Currency},
 };
 
 QStringList splitTrimmed(const QString &text, QChar separator)
@@ -70,6 +70,7 @@ void readType(const QString &text, ColumnDef &column)
     QStringList parts = text.split(u' ', Qt::SkipEmptyParts);
     column.required = parts.removeAll(QStringLiteral("!")) > 0;
     column.type = typeOf(parts.value(0));
+    column.isRate = parts.value(0) == QLatin1String("rate");
     column.size = parts.value(1).toInt();
 }
 

@@ -35,6 +35,7 @@ struct ColumnDef {
     QStringList aliases{}; ///< other names that stored filters and queries use
     QString refersTo{}; ///< the table whose rows it names by their key
     bool isCounted = false; ///< these rows count the uses that this column makes of them
+    bool isRate = false; ///< told by "rate" for "currency": no money, so more than two decimals may be typed
 };
 
 /// `column` of `table` names rows of `master` by their key.

@@ -1,6 +1,7 @@
 #include "engine/field.h"
 
 #include "base/errors.h"
+#include "base/formats.h"
 #include "base/polish.h"
 #include "engine/dataset.h"
 #include "engine/patterns.h"
@@ -8,7 +9,7 @@
 
 Field::Field(Dataset &dataset, const ColumnDef &column, Kind kind)
     : displayLabel(column.label), required(column.required), codedValues(column.values), m_dataset(dataset),
-      m_name(column.name), m_type(column.type), m_kind(kind), m_size(column.size)
+      m_name(column.name), m_type(column.type), m_kind(kind), m_size(column.size), m_isRate(column.isRate)
 {
     alignment = isNumeric() && codedValues.isEmpty() ? Qt::AlignRight : Qt::AlignLeft;
     readOnly = column.type == FieldType::Autoinc;
@@ -159,6 +160,8 @@ void Field::setText(const QString &text)
         return;
     }
     const QString typed = text.trimmed();
+    if (m_type == FieldType::Currency && !m_isRate)
+        refuseThirdDecimal(typed);
     if (codedValues.isEmpty() || typed.isEmpty()) {
         setValue(isTextual(m_type) ? text : typed);
         return;

@@ -27,6 +27,7 @@ public:
     int index() const { return m_index; } ///< place among the dataset's fields
     int column() const { return m_column; } ///< place of its column in the rows, -1 for calculated and lookup fields
     bool isNumeric() const;
+    bool isRate() const { return m_isRate; }
     bool isInternal() const { return m_name.startsWith(u'@'); }
 
     // What grids, controls and messages read; every owner may change it.
@@ -93,5 +94,6 @@ private:
     int m_size;
     int m_index = -1;
     int m_column = -1;
+    bool m_isRate;
     bool m_changing = false; ///< `onChange` runs
 };

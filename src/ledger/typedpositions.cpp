@@ -3,7 +3,6 @@
 #include "checks/payments.h"
 #include "core/condmessages.h"
 #include "core/detailrows.h"
-#include "core/fieldhelpers.h"
 #include "core/messages.h"
 #include "core/requiredvalues.h"
 #include "core/typedrows.h"
@@ -19,7 +18,6 @@ TypedPositions::TypedPositions(CurrentEntry &entry, EntryDetails &details, Entry
 {
     tblKsiega.on.afterOpen += [this] { m_purposes.clear(); };
     tblKsgPoz.SetOutTableName("KSIĘGA - POZYCJE");
-    RefuseThirdDecimal(tblKsiega["Kwota brutto"]);
     tblKsgPoz.on.newRecord += [this] { newPosition(); };
     tblKsgPoz.on.beforeInsert += [this] {
         CheckBookedPayments(tblKsiega);
@@ -48,10 +46,8 @@ TypedPositions::TypedPositions(CurrentEntry &entry, EntryDetails &details, Entry
         {"NettoWaluta", Typed::NetForeign},
         {"BruttoWaluta", Typed::GrossForeign},
     };
-    for (const auto &[column, which] : amounts) {
-        RefuseThirdDecimal(tblKsgPoz[column]);
+    for (const auto &[column, which] : amounts)
         tblKsgPoz[column].onChange += [this, which = which](const Field &amount) { amountTyped(which, amount); };
-    }
     const auto onTyped = [this](const char *column,
                                 Position (*rule)(const Position &, int code, const ExchangeRate &)) {
         tblKsgPoz[column].onChange += [this, rule](const Field &code) {

@@ -121,8 +121,6 @@ void TdtmPlatnosc::bindTypedPayments()
     };
     for (const char *name : {"ToPay", "ToPayWaluta", "Paid", "PaidWaluta", "Kurs"})
         tblPlatnosc[name].onChange += [this](const Field &field) { amountTyped(field); };
-    for (const char *name : {"ToPay", "ToPayWaluta", "Paid", "PaidWaluta"})
-        RefuseThirdDecimal(tblPlatnosc[name]);
     for (const char *name : {"Paid", "PaidWaluta", "Kurs", "Data"})
         tblPlatnosc[name].onChange += [this](const Field &) {
             noteTyped(Payment::PaidTyped, true);

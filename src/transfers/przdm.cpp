@@ -58,7 +58,6 @@ void TPrzDM::bindFields()
     NPrzelewT["Wyeksportowany"].onGetText = [](const Field &mark, bool) { return mark.asBoolean() ? "X" : QString(); };
     NPrzelewT["Wyeksportowany"].onSetText = [](Field &mark, const QString &text) { mark = text.toUpper() == "X"; };
     NPrzelewT["Rok"].displayFormat = "00";
-    RefuseThirdDecimal(NPrzelewT["Kwota"]);
     Field &zus = NPrzelewT["Nr rachunku ZUS"];
     zus.onGetText = [](const Field &code, bool) {
         const auto found = std::ranges::find(zusAccounts(), code.asString(), &ZusAccount::code);

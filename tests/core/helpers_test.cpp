@@ -42,15 +42,6 @@ TEST_F(Helpers, WriteOnlyWhatChanges)
     EXPECT_TRUE(table["Kwota"].isNull() && FieldEqualsPVariant(table, "Kwota"));
 }
 
-TEST_F(Helpers, AThirdDecimalMayBeThousands)
-{
-    RefuseThirdDecimal(table["Kwota"]);
-    for (const char *typed : {"1.234", "-1,234", "2 460,005"})
-        EXPECT_THROW(table["Kwota"].setText(typed), Error) << typed;
-    table["Kwota"].setText("2 460,05");
-    EXPECT_EQ(table["Kwota"].asCurrency(), Currency::fromGrosze(246005));
-}
-
 TEST_F(Helpers, MemosHaveLines)
 {
     QStringList lines{"jeden", " ", "", "dwa  "};

@@ -660,6 +660,20 @@ TEST_F(TableTest, ChecksAndAnnouncesValues)
     EXPECT_EQ(entries["Typ"].displayText(), "Zakup");
 }
 
+TEST_F(TableTest, AThirdDecimalOfMoneyMayBeThousands)
+{
+    entries.open();
+    entries.append();
+    for (const char *typed : {"1.234", "-1,230", "2 460,005", "1.234 zł"})
+        EXPECT_THROW(entries["Przychod"].setText(typed), Error) << typed;
+    entries["Przychod"].setText("2 460,05 zł");
+    EXPECT_EQ(entries["Przychod"].asCurrency(), 2460.05_zl);
+    entries["Przychod"] = "1.234"; // what the program reads or reckons is no typing
+    EXPECT_EQ(entries["Przychod"].asCurrency(), 1.234_zl);
+    entries["Kurs"].setText("4,2345");
+    EXPECT_EQ(entries["Kurs"].asCurrency(), 4.2345_zl);
+}
+
 TEST_F(TableTest, InMemoryWorksTheSame)
 {
     MemoryTable dialog(db, {{"DataOd", FieldType::Date}, {"Nazwa", FieldType::Text, 10}, {"Ile", FieldType::Currency}},

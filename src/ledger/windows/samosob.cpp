@@ -12,14 +12,15 @@
 
 TfrmSamOsob::TfrmSamOsob(TdtmKsiega &ledger)
     : m_ledger(ledger), m_deduction(carDeduction(ledger.tblKsiega["Data wystawienia"].asDate())),
-      m_rate(rateInForce(VatRate::R23, ledger.current.VatRateDay())), m_row(database(),
-                                                                            {{"Netto", FieldType::Currency},
-                                                                             {"Vat", FieldType::Currency},
-                                                                             {"Brutto", FieldType::Currency},
-                                                                             {"Procent", FieldType::Currency},
-                                                                             {"Max", FieldType::Currency},
-                                                                             {"DoOdliczenia", FieldType::Currency},
-                                                                             {"WKoszty", FieldType::Currency}}),
+      m_rate(rateInForce(VatRate::R23, ledger.current.VatRateDay())),
+      m_row(database(),
+            {{"Netto", FieldType::Currency},
+             {"Vat", FieldType::Currency},
+             {"Brutto", FieldType::Currency},
+             {.name = "Procent", .type = FieldType::Currency, .isRate = true},
+             {"Max", FieldType::Currency},
+             {"DoOdliczenia", FieldType::Currency},
+             {"WKoszty", FieldType::Currency}}),
       m_kind(new RadioBox("Rodzaj", {"zakup", m_deduction.limit ? "leasing" : "koszty"}, Qt::Horizontal)),
       m_purpose(new RadioBox("Cel", {"so", "sm"}, Qt::Horizontal)), m_marks(new PositionMarks)
 {

@@ -29,6 +29,7 @@ TfrmPrognoza::TfrmPrognoza(QWidget *parent)
     const int year = forecastYear(WorkingDate());
     m_base->setValue(year - 2);
     m_year->setValue(year);
+    m_growth->isRate = true;
     m_growth->setToolTip("Przewidywany procent, o jaki dochód w roku prognozy zwiększy się w \r\nstosunku do roku "
                          "poprzedniego.\r\nJeżeli przewidujemy obniżenie dochodu, należy wpisać liczbę ujemną.");
     m_method->addItems({"proporcjonalna", "sezonowa"});

@@ -19,13 +19,13 @@
 #include "pit/taxyear.h"
 #include "pit/zusregister.h"
 #include "transfers/przdm.h"
+#include "ui/controls/calcedit.h"
 #include "ui/controls/dateedit.h"
 #include "ui/dialogs/paneldialog.h"
 #include <QCheckBox>
 #include <QComboBox>
 #include <QFormLayout>
 #include <QLabel>
-#include <QLineEdit>
 #include <QPushButton>
 #include <set>
 
@@ -74,7 +74,7 @@ public:
             tick(m_zus, payable.contributions.value_or(false), payable.contributions.value_or(false));
         }
         if (payable.contributions) {
-            m_health->setText(formatAmount(payable.health));
+            m_health->setValue(payable.health);
             rows->addRow("&Składka zdrowotna:", m_health);
             if (payable.payOn) {
                 rows->addRow(m_month);
@@ -115,7 +115,7 @@ private:
         const bool isWanted = m_zus->isChecked() || !m_zus->isEnabled();
         m_zus->setEnabled(*m_payable.contributions);
         m_zus->setChecked(*m_payable.contributions && isWanted);
-        m_health->setText(formatAmount(m_payable.health));
+        m_health->setValue(m_payable.health);
     }
     void showMonth()
     {
@@ -157,7 +157,7 @@ private:
         m_payable.tax = m_pit->isChecked();
         if (m_payable.contributions) {
             m_payable.contributions = m_zus->isChecked();
-            m_payable.health = m_health->text().isEmpty() ? Currency() : parseAmount(m_health->text());
+            m_payable.health = m_health->value();
         }
     }
 
@@ -168,7 +168,7 @@ private:
     QCheckBox *const m_vat = new QCheckBox("&VAT");
     QCheckBox *const m_pit = new QCheckBox("&PIT");
     QCheckBox *const m_zus = new QCheckBox("&ZUS");
-    QLineEdit *const m_health = new QLineEdit;
+    CalcEdit *const m_health = new CalcEdit;
     QLabel *const m_month = new QLabel;
 };
 

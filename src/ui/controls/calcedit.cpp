@@ -132,6 +132,8 @@ CalcEdit::CalcEdit(DataSource &source, const QString &field, QWidget *parent) : 
 
 Currency CalcEdit::value() const
 {
+    if (!isRate && !dataSource()) // a field tells itself what it holds
+        refuseThirdDecimal(text());
     return text().trimmed().isEmpty() ? Currency() : parseAmount(text());
 }
 

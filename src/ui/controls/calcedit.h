@@ -26,6 +26,7 @@ public:
     explicit CalcEdit(QWidget *parent = nullptr);
     CalcEdit(DataSource &source, const QString &field, QWidget *parent = nullptr);
 
+    bool isRate = false; ///< it holds no money, but a share or a rate
     Currency value() const; ///< 0 when empty; throws when the text is no amount
     void setValue(Currency value);
 

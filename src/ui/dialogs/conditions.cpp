@@ -57,7 +57,7 @@ bool isCoded(const Field &field)
 QVariant typedInto(const Field &field, const QString &text)
 {
     const FieldType type = field.type() == FieldType::Autoinc ? FieldType::Integer : field.type();
-    MemoryTable row(database(), {{"Wartosc", type}});
+    MemoryTable row(database(), {{.name = "Wartosc", .type = type, .isRate = field.isRate()}});
     row.open();
     row.insert();
     Field &loose = row["Wartosc"];
