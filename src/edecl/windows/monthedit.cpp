@@ -5,27 +5,36 @@
 #include <QHBoxLayout>
 #include <QSpinBox>
 
-DeclarationMonthEdit::DeclarationMonthEdit(QWidget *parent)
-    : QWidget(parent), m_month(new QSpinBox), m_year(new QSpinBox)
+MonthEdit::MonthEdit(QDate date, const QString &monthLabel, const QString &yearLabel)
+    : m_month(new QSpinBox), m_year(new QSpinBox)
 {
-    TRokMiesiac before = TRokMiesiac::of(WorkingDate());
-    before.PriorMonth();
     m_month->setRange(1, 12);
-    m_month->setValue(before.miesiac);
-    m_year->setRange(1990, 2100);
-    m_year->setValue(before.rok);
+    m_year->setRange(2000, 2050);
     auto *row = new QHBoxLayout(this);
-    row->setContentsMargins(0, 0, 0, 0);
-    for (const auto &[text, edit] : {std::pair("&Miesiąc", m_month), {"&Rok", m_year}}) {
+    row->setContentsMargins({});
+    for (const auto &[text, edit] : {std::pair(monthLabel, m_month), {yearLabel, m_year}}) {
         row->addWidget(labelFor(text, edit));
         row->addWidget(edit);
     }
     row->addStretch();
     setFocusProxy(m_month);
     setFocusPolicy(Qt::StrongFocus);
+    if (date.isValid())
+        setDate(date);
 }
 
-TRokMiesiac DeclarationMonthEdit::month() const
+QDate MonthEdit::date() const
 {
-    return {m_year->value(), m_month->value()};
+    return QDate(m_year->value(), m_month->value(), 1);
+}
+
+void MonthEdit::setDate(QDate date)
+{
+    m_month->setValue(date.month());
+    m_year->setValue(date.year());
+}
+
+MonthEdit *declarationMonthEdit()
+{
+    return new MonthEdit(WorkingDate().addMonths(-1), "&Miesiąc", "&Rok");
 }

@@ -5,15 +5,18 @@
 
 class QSpinBox;
 
-/// A month and its year. It starts with the month before the working date's, which is the one to declare.
-class DeclarationMonthEdit : public QWidget {
-    Q_OBJECT
-
+/// A month and its year, each typed as a number.
+class MonthEdit : public QWidget {
 public:
-    explicit DeclarationMonthEdit(QWidget *parent = nullptr);
+    explicit MonthEdit(QDate date = {}, const QString &monthLabel = "miesiąc", const QString &yearLabel = "rok");
 
-    TRokMiesiac month() const;
+    QDate date() const; ///< its first day
+    TRokMiesiac month() const { return TRokMiesiac::of(date()); }
+    void setDate(QDate date);
 
 private:
     QSpinBox *m_month, *m_year;
 };
+
+/// It starts with the month before the working date's, which is the one to declare.
+MonthEdit *declarationMonthEdit();

@@ -20,7 +20,7 @@ static const QString seriesSection = "EDeklaracjeSeryjne";
 
 TfrmPodpisSer::TfrmPodpisSer(std::function<OfficeFirms()> firms, std::function<void(const QList<int> &)> highlight,
                              QWidget *parent)
-    : QDialog(parent), m_firms(std::move(firms)), m_highlight(std::move(highlight)), m_month(new DeclarationMonthEdit),
+    : QDialog(parent), m_firms(std::move(firms)), m_highlight(std::move(highlight)), m_month(declarationMonthEdit()),
       m_certificates(new CertificateBox), m_onlyHighlighted(new QCheckBox("&Tylko firmy podświetlone")),
       m_highlightDone(new QCheckBox("Pod&świetl firmy"))
 {

@@ -4,7 +4,7 @@
 #include <QDialog>
 
 class CertificateBox;
-class DeclarationMonthEdit;
+class MonthEdit;
 class QCheckBox;
 
 /// Signs and sends the VAT-7 of one month for many firms, and gets and prints their receipts: a button for each step.
@@ -29,7 +29,7 @@ private:
 
     const std::function<OfficeFirms()> m_firms;
     const std::function<void(const QList<int> &)> m_highlight;
-    DeclarationMonthEdit *m_month;
+    MonthEdit *m_month;
     CertificateBox *m_certificates;
     QCheckBox *m_onlyHighlighted, *m_highlightDone;
 };

@@ -18,7 +18,7 @@ static QString named(const QStringList &firms)
 void PrintVat7Serially(const OfficeFirms &firms, int shownFirm)
 {
     QWidget panel;
-    auto *month = new DeclarationMonthEdit;
+    auto *month = declarationMonthEdit();
     auto *range = new RadioBox("Wydruk zostanie wykonany dla firmy", {"A&ktualnej", "Wszys&tkich"}, Qt::Horizontal);
     range->choose(0);
     auto *rows = new QVBoxLayout(&panel);
