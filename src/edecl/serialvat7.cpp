@@ -30,21 +30,22 @@ struct Found {
     EdekStatus status = EdekStatus::None;
     bool hasSigner = false;
     bool reopened = false;
+    bool withAdvances = false; ///< VAT-7D
     QByteArray document;
 };
 
 /// `onlyReady`: some offices mark declarations as ready before they sign them.
 std::optional<Found> findVat7(const OfficeFirm &firm, TRokMiesiac month, bool onlyReady = false)
 {
-    const auto row = rowOf<int, int, QString, bool, QByteArray>(
-        R"(SELECT "@I","STATUS","SIGNED_BY","OtwieranaPoZamknieciu","DOK_IMAGE" FROM )" + database().schema(firm.folder)
-            + R"(."VAT7" WHERE "Closed"=1 AND "Rok"=?1 AND "Miesiac"=?2)" + (onlyReady ? R"( AND "FullReady"=1)" : "")
-            + R"( ORDER BY "@I" DESC)",
+    const auto row = rowOf<int, int, QString, bool, bool, QByteArray>(
+        R"(SELECT "@I","STATUS","SIGNED_BY","OtwieranaPoZamknieciu","@VAT7D","DOK_IMAGE" FROM )"
+            + database().schema(firm.folder) + R"(."VAT7" WHERE "Closed"=1 AND "Rok"=?1 AND "Miesiac"=?2)"
+            + (onlyReady ? R"( AND "FullReady"=1)" : "") + R"( ORDER BY "@I" DESC)",
         {month.rok, month.miesiac - 1});
     if (!row)
         return {};
-    const auto &[id, status, signedBy, isReopened, document] = *row;
-    return Found{id, EdekStatus(status), !signedBy.isEmpty(), isReopened, document};
+    const auto &[id, status, signedBy, isReopened, withAdvances, document] = *row;
+    return Found{id, EdekStatus(status), !signedBy.isEmpty(), isReopened, withAdvances, document};
 }
 
 bool onlyReadyIsSigned()
@@ -308,16 +309,16 @@ Vat7Prints PrintClosedVat7(const OfficeFirms &firms, TRokMiesiac month)
                     prints.missing << firm.name;
                 return true;
             }
-            auto declaration = closedVat7(firm, month);
-            if (found->reopened || isCorrection(found->document)) // else it is a copy of what was filed first
-                declaration->options = optionsOf(firm, *found);
-            if (declaration->row["@VAT7D"].asBoolean()) {
+            if (found->withAdvances) {
                 ++prints.quarterlyWithAdvances;
                 ShowCondWarning(CondMessage::Vat7WithAdvances,
                                 "Uwaga - firma " + firm.name
                                     + " ma formę rozliczania VAT-7D, i nie zostanie wydrukowana.");
                 return true;
             }
+            auto declaration = closedVat7(firm, month);
+            if (found->reopened || isCorrection(found->document)) // else it is a copy of what was filed first
+                declaration->options = optionsOf(firm, *found);
             const int kind = declaration->row["@VAT7K"].asBoolean() ? PrintKind::Vat7K : PrintKind::Vat7;
             if (!printout) {
                 printout.emplace(kind);

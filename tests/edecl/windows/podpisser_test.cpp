@@ -202,4 +202,8 @@ TEST(SerialPrinting, PrintsTheClosedVat7OfEachFirm)
     user.take();
     print("A&ktualnej");
     EXPECT_TRUE(user.take().endsWith("I Brak zamkniętych deklaracji VAT-7 lub VAT-7K tym okresie."));
+    database().exec(R"(UPDATE bin."FIRM" SET "RodzajPodatnika"=0 WHERE "@I"=2)"); // a person whose card isn't there yet
+    office.firms.swapItemsAt(0, 1);
+    print("Wszys&tkich");
+    EXPECT_TRUE(user.take().contains("wydrukowanych deklaracji : 1\r\nLiczba firm mających deklarację Vat-7D"));
 }
