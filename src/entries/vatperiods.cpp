@@ -90,19 +90,20 @@ YearRegisters SalesWithoutVat(int firm, int year)
     return months;
 }
 
-void SaveTaxedShareToVatParams(int year, Currency share)
+void SaveTaxedShareToVatParams(int year, Currency share, std::vector<VatPeriod> &periods)
 {
     const int firm = session().firm().number;
-    const std::vector<VatPeriod> before = VatPeriodsOf(firm);
-    const bool isFirstYear = !before.empty()
+    const bool isFirstYear = !periods.empty()
         && database()
-               .value(R"(SELECT 1 FROM firm."KSIEGVAT" WHERE "Data Vat"<?1 LIMIT 1)", {before.front().from})
+               .value(R"(SELECT 1 FROM firm."KSIEGVAT" WHERE "Data Vat"<?1 LIMIT 1)", {periods.front().from})
                .isNull();
-    const std::vector<VatPeriod> now = withTaxedShare(before, year, share, isFirstYear);
+    const std::vector<VatPeriod> now = withTaxedShare(periods, year, share, isFirstYear);
     Transaction together(database(), database().installationFolder());
+    if (VatPeriodsOf(firm) != periods)
+        return;
     for (const VatPeriod &period : now) {
         const QVariant taxed = period.taxedShare ? QVariant::fromValue(*period.taxedShare) : QVariant();
-        if (std::ranges::find(before, period.from, &VatPeriod::from) != before.end())
+        if (std::ranges::find(periods, period.from, &VatPeriod::from) != periods.end())
             database().exec(R"(UPDATE bin."VATTYPE" SET "Do"=?3,"ProcSO"=?4 WHERE "@IFirma"=?1 AND "Od"=?2)",
                             {firm, period.from, period.to, taxed});
         else
@@ -114,4 +115,5 @@ void SaveTaxedShareToVatParams(int year, Currency share)
                              period.declaration == VatDeclaration::WithAdvances, int(period.declaration), taxed});
     }
     together.commit();
+    periods = now;
 }

@@ -21,6 +21,6 @@ bool DroveTaxi();
 std::optional<Currency> TaxedShareOf(int firm, int year);
 /// What a firm sold in a year while it paid no VAT, as exempt sales: the share is that of the whole year.
 YearRegisters SalesWithoutVat(int firm, int year);
-/// Keeps the share of taxed sales of a year in the current firm's periods. Throws, with the reason, when later periods
-/// leave no room for it.
-void SaveTaxedShareToVatParams(int year, Currency share);
+/// Keeps the share of taxed sales of a year in the current firm's periods, unless a colleague has changed these since
+/// they were read. Throws, with the reason, when later periods leave no room for it.
+void SaveTaxedShareToVatParams(int year, Currency share, std::vector<VatPeriod> &periods);

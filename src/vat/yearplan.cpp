@@ -63,8 +63,8 @@ std::vector<Vat7Row> declarationsOf(int year)
 
 Vat7Year planYear(int year, QDate until)
 {
-    const std::vector<VatPeriod> periods = VatPeriodsOf(session().firm().number);
-    Vat7Year plan{.stored = declarationsOf(year)};
+    Vat7Year plan{.periods = VatPeriodsOf(session().firm().number), .stored = declarationsOf(year)};
+    const std::vector<VatPeriod> &periods = plan.periods;
     const auto owedUntil = [&](QDate day) {
         std::vector<DeclarationPeriod> due = dueVat7(year, day, periods);
         std::erase_if(due, [&](const DeclarationPeriod &period) { return !isOwed(period, periods); });

@@ -664,6 +664,27 @@ TEST_F(VatYearTest, TheShareOfTaxedSalesIsAskedForOnce)
               "2000-01-01 2012-12-31 90\n2013-01-01 - 100");
 }
 
+TEST_F(VatYearTest, AShareThatAColleagueTypesDuringTheQuestionIsAskedAboutAnew)
+{
+    setDay(QDate(2013, 3, 15));
+    add(Sale, QDate(2013, 3, 10), 1000);
+    database().exec(R"(UPDATE bin."VATTYPE" SET "ProcSO"=90)");
+    setDay(QDate(2014, 3, 15));
+    struct : ScriptedMessages {
+        CondReply conditional(const QString &text, CondKind kind) override
+        {
+            if (text.contains("90%"))
+                database().exec(R"(UPDATE bin."VATTYPE" SET "ProcSO"=60)");
+            return ScriptedMessages::conditional(text, kind);
+        }
+    } slow;
+    for (const Answer answer : {Answer::Yes, Answer::Yes, Answer::No}) // 100% for 90%, saved; 100% for 60%
+        slow.answer(answer);
+    vat.OpenVat7Year(2014);
+    EXPECT_EQ(stored(R"(SELECT DISTINCT "Udzial_so" FROM firm."VAT7")"), "60");
+    EXPECT_EQ(stored(R"(SELECT "Od","Do","ProcSO" FROM bin."VATTYPE")"), "2000-01-01 - 60");
+}
+
 /// What is typed "from 1 January" is taken for the share to deduct by in that year; it holds for the next one.
 TEST_F(VatYearTest, WithoutAShareItsPeriodIsNamed)
 {
