@@ -4,6 +4,7 @@
 #include "core/sharedfiles.h"
 #include "firms/firmfiles.h"
 #include "pit/owner_fixture.h"
+#include "support/slow_user.h"
 #include <gmock/gmock.h>
 
 namespace {
@@ -299,6 +300,32 @@ TEST_F(OwnerYear, AnotherFormOfTaxTakesThePlaceOfTheFirst)
     exec(R"(UPDATE bin."PIT5" SET "Closed"=1 WHERE "@PIT5L"=0 AND "Miesiac"=0)");
     TaxYear(owner, TaxKind::Pit5L, 2021).gather();
     EXPECT_THAT(user.take().toStdString(), HasSubstr("liniowo:\r- Styczeń 2021\r\rOtwórz je"));
+}
+
+/// He puts the card right: the declarations of the first form are those that count.
+TEST_F(OwnerYear, DeclarationsThatAColleagueWorksOnDuringTheQuestionAreNotDeleted)
+{
+    addFirm(1, Books::Ledger);
+    addShare(1, 100, "1.1.2021");
+    book(1, "10.1.2021", {{7, "10000"}});
+    TaxYear(owner, TaxKind::Pit5, 2021).gather();
+    exec(R"(UPDATE bin."PIT5" SET "Closed"=1 WHERE "Miesiac"=0)");
+    for (const char *colleague : {R"(UPDATE bin."PITTYPE" SET "Pit5L"=0)", R"(UPDATE bin."PIT5" SET "Closed"=1)"}) {
+        exec(R"(DELETE FROM bin."PITTYPE")");
+        insert(R"("PITTYPE"("@I","@IOwner","Od","Pit5L") VALUES(1,1,'2021-01-01',1))");
+        const SlowUser slow([&] { exec(colleague); });
+        EXPECT_THROW(TaxYear(owner, TaxKind::Pit5L, 2021).gather(), Error);
+        EXPECT_EQ(column("PIT5", "@PIT5L"), "0 0 0") << colleague;
+    }
+
+    exec(R"(UPDATE bin."PITTYPE" SET "Pit5L"=0)");
+    exec(R"(UPDATE bin."PIT5" SET "Closed"=0)");
+    exec(R"(UPDATE bin."POZPIT5" SET "Wpisany"=1,"F_przychod"=900 WHERE "Miesiac"=1)");
+    exec(R"(UPDATE bin."UDZIAL" SET "Do"='2021-01-31')"); // by mistake
+    const SlowUser slow([] { exec(R"(UPDATE bin."UDZIAL" SET "Do"=NULL)"); });
+    EXPECT_THROW(TaxYear(owner, TaxKind::Pit5, 2021).gather(), Error);
+    TaxYear(owner, TaxKind::Pit5, 2021).gather();
+    EXPECT_EQ(column("POZPIT5", "F_przychod"), "10000 900 ");
 }
 
 /// Its sums begin with the months before it, and it may be closed next.
