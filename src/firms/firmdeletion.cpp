@@ -62,6 +62,12 @@ void addUsesOfDetails(const QString &table, int firm, UseCountChanges &uses)
             uses.add(database().installationFolder(), relation.master, key, count);
 }
 
+void refuseWithShareholders(int firm)
+{
+    if (hasRows(R"(bin."PRZYCH" WHERE "@IFirma"=?1)", {firm}))
+        throw Error("Przed usunięciem firmy należy usunąć jej udziałowców.");
+}
+
 const QStringList details{"BANKACC", "ADRMPD", "VATTYPE"}; // owners and their income stay: they are persons
 
 void removeMovedFolder(int firm)
@@ -103,8 +109,7 @@ void TdtmFirms::askToDelete()
     if (!firm["CloseDate"].isNull())
         throw Error("Nie można usunąć tej firmy. Najpierw usuń datę zamknięcia (" + firm["CloseDate"].asString()
                     + ").");
-    if (!database().value(R"(SELECT 1 FROM bin."PRZYCH" WHERE "@IFirma"=?1)", {number}).isNull())
-        throw Error("Przed usunięciem firmy należy usunąć jej udziałowców.");
+    refuseWithShareholders(number);
 
     const bool isCurrent = number == session().firm().number;
     if (isCurrent || database().value(R"(SELECT count(*) FROM bin."FIRM")").toInt() == 1) {
@@ -163,6 +168,8 @@ void TdtmFirms::emptyFirm()
 /// Inside the transaction in which the firm's row goes. When that is taken back, the folder returns as well.
 void TdtmFirms::deleteWhatBelongs()
 {
+    if (!m_isTakenBack) // others may have entered some while the questions were open
+        refuseWithShareholders(m_deletedFirm);
     const UsesCountedByHand counted(database()); // in `m_uses`
     for (const QString &table : details)
         database().exec(QString(R"(DELETE FROM bin."%1" WHERE "@IFirma"=?1)").arg(table), {m_deletedFirm});

@@ -13,6 +13,7 @@
 #include "support/process.h"
 #include "support/refusing_table.h"
 #include "support/scripted_messages.h"
+#include "support/slow_user.h"
 #include "users/rdm.h"
 #include <QScopeGuard>
 #include <gmock/gmock.h>
@@ -175,7 +176,8 @@ TEST_F(Firms, WhatCannotBeDeletedStaysWhole)
     const auto refusal = [&](const char *text) {
         EXPECT_THAT([&] { firms.remove(); }, ThrowsMessage<Error>(HasSubstr(text)));
     };
-    database().exec(R"(INSERT INTO bin."PRZYCH"("@I","@IFirma") VALUES(1,?1))", {firm});
+    const QString shareholder = R"(INSERT INTO bin."PRZYCH"("@I","@IFirma") VALUES(1,?1))";
+    database().exec(shareholder, {firm});
     refusal("udziałowców");
     storeUncounted(R"(DELETE FROM bin."PRZYCH")");
     database().exec(R"(UPDATE bin."FIRM" SET "CloseDate"='2026-01-31' WHERE "@I"=?1)", {firm});
@@ -184,6 +186,13 @@ TEST_F(Firms, WhatCannotBeDeletedStaysWhole)
     OpenDatabase::setUser(2);
     refusal("ADMINISTRATORA");
     OpenDatabase::setUser(1, true);
+
+    {
+        const SlowUser slow([&] { database().exec(shareholder, {firm}); });
+        refusal("udziałowców");
+    }
+    EXPECT_EQ(contractors(firm), 1);
+    storeUncounted(R"(DELETE FROM bin."PRZYCH")");
 
     // The row can't go: everything else comes back with it.
     const RefusingTable full(database(), "FIRM", "DELETE", database().installationFolder());
