@@ -26,20 +26,7 @@ void registerAssetWindows(WindowRegistry &windows)
                  .toolbar = "Główne okna",
                  .right = "GO_WYP",
                  .window = kept<TfrmWYP>});
-    windows.add({.name = "actGrupy",
-                 .kind = ModuleWindow::Kind::Dialog,
-                 .caption = "Grupy środków",
-                 .hint = "Grupy środków trwałych i wyposażenia",
-                 .icon = "folder-group",
-                 .menu = "&Okna/&Biblioteki",
-                 .place = 740,
-                 .window = kept<TfrmGrupa>});
-    windows.add({.name = "actKST",
-                 .kind = ModuleWindow::Kind::Dialog,
-                 .caption = "KŚT",
-                 .hint = "Klasyfikacja środków trwałych",
-                 .icon = "view-list-tree",
-                 .menu = "&Okna/&Biblioteki",
-                 .place = 805,
-                 .window = kept<TfrmKST>});
+    windows.addLibrary("actGrupy", "Grupy środków", "folder-group", 740, kept<TfrmGrupa>,
+                       "Grupy środków trwałych i wyposażenia");
+    windows.addLibrary("actKST", "KŚT", "view-list-tree", 805, kept<TfrmKST>, "Klasyfikacja środków trwałych");
 }

@@ -7,19 +7,6 @@
 void registerBankWindows(WindowRegistry &windows)
 {
     keepDataModule<TdtmBanks>();
-    const auto dialog = ModuleWindow::Kind::Dialog;
-    windows.add({.name = "actUS",
-                 .kind = dialog,
-                 .caption = "Urzędy skarbowe",
-                 .icon = "view-catalog",
-                 .menu = "&Okna/&Biblioteki",
-                 .place = 801,
-                 .window = kept<TUrzSkarbF>});
-    windows.add({.name = "actBanki",
-                 .kind = dialog,
-                 .caption = "Banki",
-                 .icon = "view-institution",
-                 .menu = "&Okna/&Biblioteki",
-                 .place = 802,
-                 .window = kept<TBankF>});
+    windows.addLibrary("actUS", "Urzędy skarbowe", "view-catalog", 801, kept<TUrzSkarbF>);
+    windows.addLibrary("actBanki", "Banki", "view-institution", 802, kept<TBankF>);
 }

@@ -20,19 +20,7 @@ void registerContractorWindows(WindowRegistry &windows)
                  .toolbar = "Dodatkowe okna",
                  .right = "GO_KO",
                  .window = kept<TfrmKontrah>});
-    windows.add({.name = "actKontrakt",
-                 .kind = ModuleWindow::Kind::Dialog,
-                 .caption = "Kontrakty",
-                 .hint = "Kontrakty - pomocne przy analizie przychodów i kosztów (księga)",
-                 .icon = "view-task",
-                 .menu = "&Okna/&Biblioteki",
-                 .place = 720,
-                 .window = kept<TfrmKontrakt>});
-    windows.add({.name = "acGrKontr",
-                 .kind = ModuleWindow::Kind::Dialog,
-                 .caption = "Grupy kontrahentów",
-                 .icon = "folder-group",
-                 .menu = "&Okna/&Biblioteki",
-                 .place = 780,
-                 .window = kept<TfrmGrupaKontr>});
+    windows.addLibrary("actKontrakt", "Kontrakty", "view-task", 720, kept<TfrmKontrakt>,
+                       "Kontrakty - pomocne przy analizie przychodów i kosztów (księga)");
+    windows.addLibrary("acGrKontr", "Grupy kontrahentów", "folder-group", 780, kept<TfrmGrupaKontr>);
 }

@@ -48,18 +48,6 @@ void registerFirmWindows(WindowRegistry &windows)
                  .right = "GO_OWN",
                  .enabled = [] { return DM().CurrentFirmValue("RodzajPodatnika").toInt() < 2; }, // no legal person
                  .window = kept<TfrmOwners>});
-    windows.add({.name = "actMSC",
-                 .kind = ModuleWindow::Kind::Dialog,
-                 .caption = "Miejscowości",
-                 .icon = "map-flat",
-                 .menu = "&Okna/&Biblioteki",
-                 .place = 803,
-                 .window = kept<TfrmMSC>});
-    windows.add({.name = "actKodyPoczt",
-                 .kind = ModuleWindow::Kind::Dialog,
-                 .caption = "Kody pocztowe",
-                 .icon = "mark-location",
-                 .menu = "&Okna/&Biblioteki",
-                 .place = 804,
-                 .window = kept<TfrmKodyPoczt>});
+    windows.addLibrary("actMSC", "Miejscowości", "map-flat", 803, kept<TfrmMSC>);
+    windows.addLibrary("actKodyPoczt", "Kody pocztowe", "mark-location", 804, kept<TfrmKodyPoczt>);
 }

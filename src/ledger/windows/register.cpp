@@ -51,22 +51,10 @@ void registerLedgerWindows(WindowRegistry &windows)
                  .place = 510,
                  .right = "GO_KS",
                  .window = [] { return paysVat() ? kept<TfrmKsgPoz>() : kept<TfrmKsgPozNV>(); }});
-    windows.add({.name = "actZdarzenie",
-                 .kind = ModuleWindow::Kind::Dialog,
-                 .caption = "Zdarzenia gospodarcze",
-                 .hint = "Opisy zdarzeń gospodarczych (księga)",
-                 .icon = "view-list-text",
-                 .menu = "&Okna/&Biblioteki",
-                 .place = 710,
-                 .window = kept<TfrmZdarzenie>});
-    windows.add({.name = "actRejestr",
-                 .kind = ModuleWindow::Kind::Dialog,
-                 .caption = "Oddziały",
-                 .hint = "Oddziały firmy, dla których chcemy prowadzić odrębne rejestry VAT (księga)",
-                 .icon = "view-multiple-objects",
-                 .menu = "&Okna/&Biblioteki",
-                 .place = 730,
-                 .window = kept<TfrmRejestr>});
+    windows.addLibrary("actZdarzenie", "Zdarzenia gospodarcze", "view-list-text", 710, kept<TfrmZdarzenie>,
+                       "Opisy zdarzeń gospodarczych (księga)");
+    windows.addLibrary("actRejestr", "Oddziały", "view-multiple-objects", 730, kept<TfrmRejestr>,
+                       "Oddziały firmy, dla których chcemy prowadzić odrębne rejestry VAT (księga)");
     registerInternalInvoice();
     QObject::connect(&session(), &Session::firmChanged, &session(), nameLedger);
 }

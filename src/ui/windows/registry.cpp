@@ -24,6 +24,19 @@ void WindowRegistry::add(const ModuleWindow &window)
     m_windows.insert(std::upper_bound(m_windows.begin(), m_windows.end(), window, before), window);
 }
 
+void WindowRegistry::addLibrary(const QString &name, const QString &caption, const QString &icon, int place,
+                                const std::function<QWidget *()> &window, const QString &hint)
+{
+    add({.name = name,
+         .kind = ModuleWindow::Kind::Dialog,
+         .caption = caption,
+         .hint = hint,
+         .icon = icon,
+         .menu = "&Okna/&Biblioteki",
+         .place = place,
+         .window = window});
+}
+
 bool mayOpen(const ModuleWindow &window)
 {
     return (window.right.isEmpty() || hasRight(window.right))

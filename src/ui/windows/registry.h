@@ -65,6 +65,9 @@ public:
     static WindowRegistry &instance();
 
     void add(const ModuleWindow &window);
+    /// A dictionary that others choose from: a dialog in "Okna", "Biblioteki".
+    void addLibrary(const QString &name, const QString &caption, const QString &icon, int place,
+                    const std::function<QWidget *()> &window, const QString &hint = {});
     const QList<ModuleWindow> &all() const { return m_windows; } ///< by menu and place
     const ModuleWindow *find(const QString &name) const; ///< null when there is none
 

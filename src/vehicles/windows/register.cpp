@@ -16,19 +16,8 @@ void registerVehicleWindows(WindowRegistry &windows)
                  .toolbar = "Główne okna",
                  .right = "GO_SAM",
                  .window = kept<TfrmSamochody>});
-    const auto dictionary = [&](const char *name, const char *caption, const char *hint, const char *icon, int place,
-                                QWidget *(*window)()) {
-        windows.add({.name = name,
-                     .kind = ModuleWindow::Kind::Dialog,
-                     .caption = caption,
-                     .hint = hint,
-                     .icon = icon,
-                     .menu = "&Okna/&Biblioteki",
-                     .place = place,
-                     .window = window});
-    };
-    dictionary("actTrasy", "Trasy", "Trasy przejazdów (samochody)", "routeplanning", 750, kept<TfrmTrasy>);
-    dictionary("actCeleWyjazd", "Cele wyjazdów", "Cele wyjazdów (samochody)", "flag", 760, kept<TfrmCele>);
-    dictionary("actRodzZak", "Rodzaje zakupów", "Rodzaje zakupów (samochody)", "view-list-text", 770,
-               kept<TfrmRodzZak>);
+    windows.addLibrary("actTrasy", "Trasy", "routeplanning", 750, kept<TfrmTrasy>, "Trasy przejazdów (samochody)");
+    windows.addLibrary("actCeleWyjazd", "Cele wyjazdów", "flag", 760, kept<TfrmCele>, "Cele wyjazdów (samochody)");
+    windows.addLibrary("actRodzZak", "Rodzaje zakupów", "view-list-text", 770, kept<TfrmRodzZak>,
+                       "Rodzaje zakupów (samochody)");
 }
