@@ -205,12 +205,9 @@ QString TfrmKasa::SumText(const Field &field, Currency sum) const
     return field.name() == "Stan" ? QString() : TLPRForm::SumText(field, sum);
 }
 
-void TfrmKasa::UpdateEntryTitle()
+QString TfrmKasa::KindOfEntry() const
 {
-    TLPRForm::UpdateEntryTitle();
-    if (Table->active())
-        PGroupBox->setTitle(PGroupBox->title() + " - "
-                            + PolishUpperCase(reportKinds[m_cash.CurrentReport().ofBank ? 1 : 0]));
+    return PolishUpperCase(reportKinds[m_cash.CurrentReport().ofBank ? 1 : 0]);
 }
 
 // --- A new report

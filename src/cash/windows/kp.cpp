@@ -231,14 +231,10 @@ void TfrmKP::EnterDetailGrid(DataGrid &grid)
         grid.setCurrentField("Rodzaj");
 }
 
-void TfrmKP::UpdateEntryTitle()
+QString TfrmKP::KindOfEntry() const
 {
-    TLPRForm::UpdateEntryTitle();
-    if (Table->active())
-        PGroupBox->setTitle(
-            PGroupBox->title() + " - "
-            + PolishUpperCase(kindNames(m_cash.CurrentReport().ofBank).value((*Table)["Rodzaj"].asInteger()))
-            + (m_cash.WhyThatDate.isEmpty() ? QString() : ". " + m_cash.WhyThatDate));
+    return PolishUpperCase(kindNames(m_cash.CurrentReport().ofBank).value((*Table)["Rodzaj"].asInteger()))
+        + (m_cash.WhyThatDate.isEmpty() ? QString() : ". " + m_cash.WhyThatDate);
 }
 
 /// The title and the kinds of its items are those of the report on which the other window stands.

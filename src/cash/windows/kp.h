@@ -28,7 +28,7 @@ protected:
     void tableMessage(QzTable &table, TableMessage message) override;
     void FollowRow() override;
     void EnterDetailGrid(DataGrid &grid) override;
-    void UpdateEntryTitle() override;
+    QString KindOfEntry() const override;
     void GridPopupMenuPopup() override;
     void PrintMenuPopup() override;
     void BeforeCallStatus() override;

@@ -138,15 +138,9 @@ void TfrmDW::FollowRow()
         m_positions->grid->changeColumn(field, [=](GridColumn &column) { column.readOnly = generated; });
 }
 
-void TfrmDW::UpdateEntryTitle()
+QString TfrmDW::KindOfEntry() const
 {
-    if (Table->active() && !Table->isEmpty()) {
-        const QString kind = " - " + PolishUpperCase((*Table)["Rodzaj"].displayText());
-        NewEntryTitle = "Nowa pozycja" + kind;
-        EditEntryTitle = "Poprawa danych" + kind;
-        ViewEntryTitle = "Przegląd danych" + kind;
-    }
-    TLPRForm::UpdateEntryTitle();
+    return PolishUpperCase((*Table)["Rodzaj"].displayText());
 }
 
 void TfrmDW::ShowFirstPages()

@@ -20,7 +20,7 @@ protected:
     void FormDeactivate() override;
     bool FormKeyDown(QKeyEvent &key) override;
     void FollowRow() override;
-    void UpdateEntryTitle() override;
+    QString KindOfEntry() const override;
     void ShowFirstPages() override;
     void EnterDetailGrid(DataGrid &grid) override;
     void LeaveDetailGrid(DataGrid &grid) override;

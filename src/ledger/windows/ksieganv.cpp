@@ -245,18 +245,11 @@ void TfrmKsiegaNV::arrangeEntry(const EntryLook &look)
     showWithLabel(*Fields().control("KorektaDo"), look.kind == EntryKind::Purchase);
 }
 
-void TfrmKsiegaNV::UpdateEntryTitle()
+QString TfrmKsiegaNV::KindOfEntry() const
 {
-    if (Table->active() && !Table->isEmpty()) {
-        const QString kind = PolishUpperCase(EntryKindName(m_ledger.current.Kind()))
-            + (m_ledger.current.Kind() == EntryKind::InternalDocument && (*Table)["Powiazanie_DW"].asInteger() > 0
-                   ? " Z EWIDENCJI"
-                   : "");
-        NewEntryTitle = "Nowa pozycja - " + kind;
-        EditEntryTitle = "Poprawa danych - " + kind;
-        ViewEntryTitle = "Przegląd danych - " + kind;
-    }
-    TLPRForm::UpdateEntryTitle();
+    const auto kind = m_ledger.current.Kind();
+    const bool isTaken = kind == EntryKind::InternalDocument && (*Table)["Powiazanie_DW"].asInteger() > 0;
+    return PolishUpperCase(EntryKindName(kind)) + (isTaken ? " Z EWIDENCJI" : "");
 }
 
 void TfrmKsiegaNV::ShowFirstPages()

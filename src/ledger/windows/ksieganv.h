@@ -25,7 +25,7 @@ protected:
     void tableMessage(QzTable &table, TableMessage message) override;
     void FollowRow() override;
     void MainPageChange() override;
-    void UpdateEntryTitle() override;
+    QString KindOfEntry() const override;
     void ShowFirstPages() override;
     void EnterDetailGrid(DataGrid &grid) override;
     void LeaveDetailGrid(DataGrid &grid) override;

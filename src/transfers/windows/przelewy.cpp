@@ -206,15 +206,9 @@ bool TKPrzelewF::FormKeyDown(QKeyEvent &key)
     return true;
 }
 
-void TKPrzelewF::UpdateEntryTitle()
+QString TKPrzelewF::KindOfEntry() const
 {
-    if (Table && Table->active()) {
-        const QString kind = QString(" - ") + kindNames[qBound(0, (*Table)["Rodzaj"].asInteger(), 2)];
-        NewEntryTitle = "Nowa pozycja" + kind;
-        EditEntryTitle = "Poprawa danych" + kind;
-        ViewEntryTitle = "Przegląd danych" + kind;
-    }
-    TLPRForm::UpdateEntryTitle();
+    return kindNames[qBound(0, (*Table)["Rodzaj"].asInteger(), 2)];
 }
 
 void TKPrzelewF::MySetFocus()

@@ -21,7 +21,7 @@ protected:
     void tableMessage(QzTable &table, TableMessage message) override;
     bool FormKeyDown(QKeyEvent &key) override;
     void FollowRow() override;
-    void UpdateEntryTitle() override;
+    QString KindOfEntry() const override;
     void MySetFocus() override;
     void DrawCell(CellPaint &cell) const override;
     void CopyRecord() override;

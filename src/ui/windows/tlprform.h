@@ -90,7 +90,8 @@ protected:
     virtual void MainPageChange(); ///< another page is shown
     void sizeToPage(); ///< also for windows whose row shows another field now
     void growToPage(); ///< the same, but never smaller: rows that need less don't make the window jump
-    virtual void UpdateEntryTitle();
+    void UpdateEntryTitle();
+    virtual QString KindOfEntry() const { return {}; } ///< stands behind that title
 
     virtual void BtnUpClick(); ///< an older version
     virtual void BtnDownClick();
