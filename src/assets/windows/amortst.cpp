@@ -21,8 +21,10 @@ TfrmAmortST::TfrmAmortST(QWidget *parent)
     IndexLocked = true;
     ListWidth = 1180; // with both tracks
     for (const Command &command : commands)
-        AddButton(
-            {.icon = command.icon, .hint = command.caption, .click = [this, run = command.run] { (this->*run)(); }});
+        AddButton({.icon = command.icon,
+                   .hint = command.caption,
+                   .click = [this, run = command.run] { (this->*run)(); },
+                   .entry = command.caption});
 }
 
 void TfrmAmortST::FormShow()
@@ -110,16 +112,6 @@ void TfrmAmortST::undoAll()
 {
     const TRokMiesiac month = currentMonth();
     m_module.UndoMonthWriteOffs(*allAssets(), month, AskTracks(m_module.IsAnySeparate(), this));
-}
-
-void TfrmAmortST::GridPopupMenuPopup()
-{
-    AssetRecordWindow::GridPopupMenuPopup();
-    GridPopupMenu->addSeparator();
-    for (const Command &command : commands)
-        addEntry(*GridPopupMenu, command.caption, [this, run = command.run] {
-            (this->*run)();
-        })->setEnabled(!Table->isEmpty() && !Table->isEditing());
 }
 
 void TfrmAmortST::showDocument()

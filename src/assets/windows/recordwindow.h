@@ -56,7 +56,6 @@ public:
 protected:
     void FormShow() override;
     void SetDate() override;
-    void GridPopupMenuPopup() override;
     void PrintMenuPopup() override;
     void tableMessage(QzTable &table, TableMessage message) override;
 

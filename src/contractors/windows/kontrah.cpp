@@ -108,13 +108,16 @@ void TfrmKontrah::addSettlementButtons()
 {
     for (const auto &[command, icon, hint] :
          {std::tuple{"actRozrachunki", "view-financial-transfer-reconcile", "Rozrachunki"},
-          {"actWindykacjaKontrah", "view-task-child-add", "Windykacja"}})
-        m_settlements.append({command, AddButton({.icon = icon, .hint = hint, .click = [command = QString(command)] {
-                                                      WindowRegistry &windows = WindowRegistry::instance();
-                                                      QWidget *shown = windows.window(command);
-                                                      if (!shown || !shown->isVisible() || shown->close())
-                                                          windows.open(command);
-                                                  }})});
+          {"actWindykacjaKontrah", "view-task-child-add", "Windykacja"}}) {
+        const auto toggle = [command = QString(command)] {
+            WindowRegistry &windows = WindowRegistry::instance();
+            QWidget *shown = windows.window(command);
+            if (!shown || !shown->isVisible() || shown->close())
+                windows.open(command);
+        };
+        m_settlements.append(
+            {command, AddButton({.icon = icon, .hint = hint, .click = toggle, .entry = QString("&") + hint})});
+    }
 }
 
 /// Controls in one line, as many as belong to one label, none wider than it needs to be.
@@ -260,12 +263,6 @@ void TfrmKontrah::GridPopupMenuPopup()
 {
     TLPRForm::GridPopupMenuPopup();
     addMultiCashExport(*this, TExportTxtF::Contractors);
-    GridPopupMenu->addSeparator();
-    for (const auto &[command, button] : m_settlements)
-        if (button->isVisible())
-            addEntry(*GridPopupMenu, '&' + button->toolTip(), [button = button] {
-                button->trigger();
-            })->setEnabled(button->isEnabled());
 }
 
 void TfrmKontrah::PrintMenuPopup()

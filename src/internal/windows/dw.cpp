@@ -68,7 +68,10 @@ TfrmDW::TfrmDW(QWidget *parent) : TLPRForm(parent), m_documents(dataModule<TKsDM
     for (int kind = 0; kind < kinds.size(); ++kind)
         m_kinds->addItem(kinds[kind], kind);
     AddProperty("&Rodzaj dowodu", m_kinds);
-    m_book = AddButton({.icon = "view-financial-transfer-reconcile", .hint = "Księguj", .click = [this] { book(); }});
+    m_book = AddButton({.icon = "view-financial-transfer-reconcile",
+                        .hint = "Księguj",
+                        .click = [this] { book(); },
+                        .entry = "Księguj"});
     m_book->setObjectName("Księguj");
     makeEntry();
 }
@@ -336,13 +339,6 @@ void TfrmDW::CopyRecord()
 {
     TLPRForm::CopyRecord();
     m_documents.CopyDocument();
-}
-
-void TfrmDW::GridPopupMenuPopup()
-{
-    TLPRForm::GridPopupMenuPopup();
-    GridPopupMenu->addSeparator();
-    addEntry(*GridPopupMenu, "Księguj", [this] { book(); })->setEnabled(mayBook());
 }
 
 void TfrmDW::PrintMenuPopup()

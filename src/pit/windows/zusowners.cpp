@@ -44,7 +44,11 @@ TfrmZusOwners::TfrmZusOwners(QWidget *parent)
     AddProperty("Składki należne z roku", m_dueYear);
     AddProperty("Zapłaty z roku", m_paidYear);
     AddProperty({}, m_unpaid);
-    AddButton({.icon = "run-build", .hint = "Nalicz składki", .click = [this] { computeDue(); }, .always = true});
+    AddButton({.icon = "run-build",
+               .hint = "Nalicz składki",
+               .click = [this] { computeDue(); },
+               .always = true,
+               .entry = "&Nalicz składki"});
 
     QStringList months;
     for (int number = 1; number <= 12; ++number)
@@ -109,13 +113,6 @@ void TfrmZusOwners::FollowRow()
     for (const char *field : {"Typ", "MC", "Rok", "Paid", "DoOdliczenia"})
         if (auto *control = Pozycja->findChild<QWidget *>(field))
             setControlReadOnly(*control, !payment);
-}
-
-void TfrmZusOwners::GridPopupMenuPopup()
-{
-    TLPRForm::GridPopupMenuPopup();
-    GridPopupMenu->addSeparator();
-    addEntry(*GridPopupMenu, "&Nalicz składki", [this] { computeDue(); })->setEnabled(!Table->isEditing());
 }
 
 void TfrmZusOwners::computeDue()

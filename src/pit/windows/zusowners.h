@@ -18,7 +18,6 @@ protected:
     void WriteFormStatus() override;
     void AfterCallStatus() override;
     void SetStatusBar() override;
-    void GridPopupMenuPopup() override;
 
 private:
     void computeDue();

@@ -34,6 +34,7 @@ struct ExtraButton {
     bool always = false; ///< enabled also on an empty list and while a row is edited
     bool onList = true; ///< shown beside the list …
     bool onEntry = true; ///< … and beside the entry page
+    QString entry{}; ///< its name in the menu of the rows; "" keeps it out of there
 };
 
 /// How many rows each filter left, for the dialog behind the status line.

@@ -390,7 +390,7 @@ void TLForm::GridPopupMenuPopup()
     menu.setToolTipsVisible(true);
     const bool browsing = !Table->isEditing();
     const bool list = MainPage->currentWidget() == Lista;
-    const auto add = [&](const char *text, bool enabled, const std::function<void()> &click, const char *hint = "") {
+    const auto add = [&](const QString &text, bool enabled, const std::function<void()> &click, const char *hint = "") {
         QAction *entry = addEntry(menu, text, click);
         entry->setEnabled(browsing && enabled);
         entry->setToolTip(hint);
@@ -419,6 +419,11 @@ void TLForm::GridPopupMenuPopup()
         addImportMenu(*this, menu);
     if (browsing)
         addExportMenu(*this, menu);
+    if (std::ranges::any_of(m_extra, [](const auto &extra) { return !extra.first.entry.isEmpty(); }))
+        menu.addSeparator();
+    for (const auto &[button, action] : m_extra)
+        if (!button.entry.isEmpty() && action->isVisible())
+            add(button.entry, action->isEnabled(), [action = action] { action->trigger(); });
 }
 
 void TLForm::addHighlightMenu(QMenu &menu, bool enabled)
