@@ -94,8 +94,7 @@ void ShowConfiguration(QWidget *parent)
     if (unidentified)
         pages->insertTab(1, cashPage(program, *unidentified), "Kasa/&Bank");
     const int before = unidentified ? unidentified->contractor() : 0;
-    PanelDialog dialog("Konfiguracja", *pages, parent);
-    dialog.HelpTopic = "1412";
+    PanelDialog dialog("Konfiguracja", *pages, parent, "1412");
     dialog.okButton->setText("&Zamknij");
     dialog.cancelButton->hide();
     dialog.onOk = [&] {

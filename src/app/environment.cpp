@@ -286,8 +286,7 @@ void TParamSysF::save()
 
 void TParamSysF::Execute(QWidget *parent)
 {
-    PanelDialog dialog("Środowisko", *this, parent);
-    dialog.HelpTopic = "1404";
+    PanelDialog dialog("Środowisko", *this, parent, "1404");
     dialog.okButton->setText("&OK");
     dialog.cancelButton->setText("&Anuluj");
     dialog.onOk = [this] { save(); };

@@ -41,8 +41,7 @@ void ShowPinSettings(QWidget *parent)
     rows->addRow(user.flag({section, "DopelniajDoStr"}, "Dopełnij automatycznie do &końca strony", usual.fillPage));
     rows->addRow(user.flag({section, "PoziomeLinie"}, "&Pomiń linie rozdzielające w tabelach", usual.fewerLines));
 
-    PanelDialog dialog("Wydruki igłowe - tryb znakowy", panel, parent);
-    dialog.HelpTopic = "105";
+    PanelDialog dialog("Wydruki igłowe - tryb znakowy", panel, parent, "105");
     dialog.okButton->setText("&OK");
     dialog.cancelButton->setText("&Anuluj");
     dialog.onOk = [&user] { user.save(); };

@@ -23,8 +23,7 @@ static QString askFolder(QWidget *parent)
     auto *layout = new QVBoxLayout(&panel);
     layout->addWidget(text);
     layout->addWidget(folder);
-    PanelDialog dialog("Utwórz nową bazę danych", panel, parent);
-    dialog.HelpTopic = "1502";
+    PanelDialog dialog("Utwórz nową bazę danych", panel, parent, "1502");
     return dialog.Execute() == PanelDialog::Ok ? folder->folder() : QString();
 }
 

@@ -33,8 +33,7 @@ static QString askServer(QWidget *parent)
     auto *layout = new QVBoxLayout(&panel);
     layout->addWidget(text);
     layout->addLayout(fields);
-    PanelDialog dialog("Udostępnij innym komputerom", panel, parent);
-    dialog.HelpTopic = "1502";
+    PanelDialog dialog("Udostępnij innym komputerom", panel, parent, "1502");
     QString root;
     dialog.onOk = [&] {
         const QString typed = computer->text().trimmed();

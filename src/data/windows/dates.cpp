@@ -115,10 +115,9 @@ bool TSetDateF::Execute(QWidget *parent)
     refuseWhileTyping();
     FollowClosingDates();
     fill();
-    PanelDialog dialog("Daty", *this, parent);
+    PanelDialog dialog("Daty", *this, parent, "1401");
     dialog.okButton->setText("&OK");
     dialog.cancelButton->setText("&Anuluj");
-    dialog.HelpTopic = "1401";
     dialog.onOk = [this] { store(); };
     return dialog.Execute() == PanelDialog::Ok;
 }

@@ -24,9 +24,8 @@ void PrintVat7Serially(const OfficeFirms &firms, int shownFirm)
     auto *rows = new QVBoxLayout(&panel);
     rows->addWidget(month);
     rows->addWidget(range);
-    PanelDialog dialog("Wydruk VAT-7", panel, QApplication::activeWindow());
+    PanelDialog dialog("Wydruk VAT-7", panel, QApplication::activeWindow(), "648");
     dialog.EnterConfirms = true;
-    dialog.HelpTopic = "648";
     if (dialog.Execute() != PanelDialog::Ok)
         return;
 

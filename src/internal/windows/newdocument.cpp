@@ -135,9 +135,8 @@ std::optional<DocumentPeriod> askForPeriod(const NewDocument &document, QWidget 
     rows->addRow(period);
 
     DocumentPeriod chosen;
-    PanelDialog dialog(document.caption, panel, parent);
+    PanelDialog dialog(document.caption, panel, parent, document.help);
     dialog.setWindowIcon(themeIcon(document.icon));
-    dialog.HelpTopic = document.help;
     dialog.okButton->setText("Utwórz dowód wewn.");
     dialog.onOk = [&] {
         chosen = {date->date(), from->date(), to->date()};

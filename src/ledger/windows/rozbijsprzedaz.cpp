@@ -131,8 +131,7 @@ void TfrmRozbijSprzedaz::addPositions()
 
 bool TfrmRozbijSprzedaz::Execute(QWidget *parent)
 {
-    PanelDialog dialog("ROZBICIE SPRZEDAŻY", *this, parent);
-    dialog.HelpTopic = "635";
+    PanelDialog dialog("ROZBICIE SPRZEDAŻY", *this, parent, "635");
     dialog.onOk = [this] { addPositions(); };
     QPushButton *split = dialog.addButton("&Rozbij");
     split->setToolTip("Rozbij wprowadzoną kwotę sprzedaży brutto na stawki vat wg struktury zakupów z zadanego okresu");

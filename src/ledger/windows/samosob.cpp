@@ -113,8 +113,7 @@ void TfrmSamOsob::amountTyped(Typed which)
 bool TfrmSamOsob::Execute(QWidget *parent)
 {
     PanelDialog dialog(m_deduction.limit ? "ZAKUP/LEASING SAMOCHODU OSOBOWEGO" : "ZAKUP/KOSZTY SAMOCHODU OSOBOWEGO",
-                       *this, parent);
-    dialog.HelpTopic = "640";
+                       *this, parent, "640");
     dialog.FirstControl = m_net;
     dialog.onOk = [this] {
         m_row.finishEdit();

@@ -102,8 +102,7 @@ std::optional<Ceidg1Application> AskCeidg1(const Row &owner, QWidget *parent)
             panel.setAnswer("chkNieZatrudniam", panel.answer(name));
     };
 
-    PanelDialog dialog("CEIDG-1", panel, parent);
-    dialog.HelpTopic = "501";
+    PanelDialog dialog("CEIDG-1", panel, parent, "501");
     Row answers;
     dialog.onOk = [&] {
         check(panel);

@@ -37,8 +37,7 @@ void ask(int kind, const std::vector<QuestionPage> &questions,
         propose(proposed, registrant.firm);
     QuestionPanel panel(questions);
     panel.load(section, proposed);
-    PanelDialog dialog(registrationForm(kind)->symbol, panel, &window);
-    dialog.HelpTopic = "314";
+    PanelDialog dialog(registrationForm(kind)->symbol, panel, &window, "314");
     Row answers;
     dialog.onOk = [&] { answers = panel.answers(); }; // a mistyped date keeps it open
     if (dialog.Execute() != PanelDialog::Ok)

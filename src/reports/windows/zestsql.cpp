@@ -192,8 +192,7 @@ void TfrmZestSQL::save()
     edit->setMaxLength(60);
     edit->setMinimumWidth(fontMetrics().averageCharWidth() * 45);
     (new QFormLayout(&panel))->addRow("&Nazwa:", edit);
-    PanelDialog dialog("Zapis zestawienia SQL", panel, this);
-    dialog.HelpTopic = HelpTopic;
+    PanelDialog dialog("Zapis zestawienia SQL", panel, this, HelpTopic);
     dialog.onOk = [&] {
         const QString name = edit->text().trimmed();
         if (name.isEmpty())

@@ -92,9 +92,8 @@ bool WriteLetters(LetterKind kind, const SettlementItems &items, QWidget *parent
 
     std::vector<Letter> letters;
     LetterTerms terms{.kind = kind};
-    PanelDialog dialog(facts.name, panel, parent);
+    PanelDialog dialog(facts.name, panel, parent, "windykacja");
     dialog.EnterConfirms = true;
-    dialog.HelpTopic = "windykacja";
     dialog.onOk = [&] {
         terms.day = day->date();
         if (!terms.day.isValid())

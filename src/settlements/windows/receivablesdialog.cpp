@@ -94,9 +94,8 @@ void PrintReceivables(ReceivablesOptions::Order order, QWidget *parent)
     rows->addRow("&Forma płatności:", form);
     const auto *branch = addBranches(*rows);
 
-    PanelDialog dialog("Zestawienie należności i zobowiązań", panel, parent);
+    PanelDialog dialog("Zestawienie należności i zobowiązań", panel, parent, "rozrachunki");
     dialog.EnterConfirms = true;
-    dialog.HelpTopic = "rozrachunki";
     dialog.onOk = [&] {
         options.day = dateOf(*day);
         options.sides = ReceivablesOptions::Sides(sides->currentIndex());

@@ -162,8 +162,7 @@ std::optional<Choice> ask(const Subjects &subjects, QWidget *window)
     Choice choice;
     TaxNoteOptions &options = choice.options;
     readForms(options);
-    PanelDialog dialog("Informacja o podatkach i ZUS", panel, window);
-    dialog.HelpTopic = "taxinfo";
+    PanelDialog dialog("Informacja o podatkach i ZUS", panel, window, "taxinfo");
     dialog.onOk = [&] {
         if (place->text().trimmed().isEmpty()) {
             place->setFocus();

@@ -34,8 +34,7 @@ int editOwnDocument(int number, QWidget *parent)
         choices->addWidget(choice, choices->count() % inColumn, choices->count() / inColumn);
     }
 
-    PanelDialog dialog(number ? "Dokument własny" : "Nowy dokument własny", panel, parent);
-    dialog.HelpTopic = "makiety";
+    PanelDialog dialog(number ? "Dokument własny" : "Nowy dokument własny", panel, parent, "makiety");
     dialog.onOk = [&] {
         document.name = name->text();
         number = storeOwnDocument(document);

@@ -17,9 +17,9 @@
 #include <QScreen>
 #include <QStyle>
 
-PanelDialog::PanelDialog(const QString &caption, QWidget &panel, QWidget *parent)
-    : QDialog(parent), okButton(new QPushButton("OK")), cancelButton(new QPushButton("Anuluj")), m_panel(panel),
-      m_home(panel.parentWidget()), m_buttons(new QHBoxLayout), m_enterMoves(enterMovesFocus())
+PanelDialog::PanelDialog(const QString &caption, QWidget &panel, QWidget *parent, const QString &help)
+    : QDialog(parent), okButton(new QPushButton("OK")), cancelButton(new QPushButton("Anuluj")), HelpTopic(help),
+      m_panel(panel), m_home(panel.parentWidget()), m_buttons(new QHBoxLayout), m_enterMoves(enterMovesFocus())
 {
     setWindowTitle(caption);
     auto *layout = new QVBoxLayout(this);

@@ -14,7 +14,7 @@ class PanelDialog : public QDialog {
 public:
     enum Result { Cancel = 0, Ok = 1, Defaults = 4 };
 
-    PanelDialog(const QString &caption, QWidget &panel, QWidget *parent);
+    PanelDialog(const QString &caption, QWidget &panel, QWidget *parent, const QString &help = {});
     ~PanelDialog() override; ///< gives the panel back
 
     QPushButton *addButton(const QString &text); ///< left of OK

@@ -277,9 +277,8 @@ void T_frmQueryForm::EditRow(bool insert)
             static_cast<QBoxLayout *>(m_entry->layout())->addWidget(EPanel, 0, Qt::AlignTop);
             EPanel->show();
         });
-        PanelDialog dialog(insert ? "Nowa pozycja" : "Poprawa danych", *EPanel, this);
+        PanelDialog dialog(insert ? "Nowa pozycja" : "Poprawa danych", *EPanel, this, HelpTopic);
         dialog.setWindowIcon(themeIcon(insert ? "list-add" : "document-edit"));
-        dialog.HelpTopic = HelpTopic;
         dialog.onOk = [this] { PostWithFieldCheck(tblEdycja); };
         if (dialog.Execute() == PanelDialog::Ok)
             saved = tblEdycja["@I"].asInteger();

@@ -167,10 +167,9 @@ void T_frmQueryForm::filterDialog()
         periods.append({box, box->period()});
 
     tblU.edit();
-    PanelDialog dialog("Właściwości", *UPanel, this);
+    PanelDialog dialog("Właściwości", *UPanel, this, HelpTopic);
     dialog.ListsCanBeEmpty = true;
     dialog.setWindowIcon(m_filter->icon());
-    dialog.HelpTopic = HelpTopic;
     dialog.onOk = [&] {
         for (const auto &[box, before] : periods) {
             box->period(); // a wrong date keeps it open

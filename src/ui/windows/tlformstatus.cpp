@@ -207,9 +207,8 @@ void TLForm::StLocBtnClick()
     if (std::ranges::all_of(UPanel->findChildren<QWidget *>(Qt::FindDirectChildrenOnly), isPutAway))
         return InfoMsg("Okno " + Table->OutTableName() + " nie posiada żadnych właściwości do ustawienia");
     const auto giveUp = asTheyAre(*UPanel);
-    PanelDialog dialog("Właściwości", *UPanel, this);
+    PanelDialog dialog("Właściwości", *UPanel, this, HelpTopic);
     dialog.cancelButton->setText("Powrót");
-    dialog.HelpTopic = HelpTopic;
     dialog.ListsCanBeEmpty = true;
     dialog.onOk = [this] { m_period->period(); }; // a wrong date keeps it open
     connect(dialog.addButton("Do&myślne"), &QPushButton::clicked, &dialog, [&dialog] {

@@ -60,9 +60,8 @@ TfrmPass::TfrmPass()
 
 bool TfrmPass::Execute(QWidget *parent)
 {
-    PanelDialog dialog("Zmiana hasła użytkownika", *this, parent);
+    PanelDialog dialog("Zmiana hasła użytkownika", *this, parent, "1402");
     dialog.cancelButton->setText("Powrót");
-    dialog.HelpTopic = "1402";
     if (dialog.Execute() != PanelDialog::Ok)
         return false;
     try {
