@@ -4,7 +4,6 @@
 #include "assets/writeoffquestions.h"
 #include "core/closedperiod.h"
 #include "core/fieldhelpers.h"
-#include "core/messages.h"
 #include "core/requiredvalues.h"
 #include "core/session.h"
 #include "core/typedrows.h"

@@ -3,7 +3,6 @@
 #include "core/messages.h"
 #include "core/repair.h"
 #include "core/session.h"
-#include "core/settings.h"
 #include "core/typedrows.h"
 #include "reports/definition.h"
 #include "reports/richtext.h"

@@ -67,7 +67,6 @@ static void ensureAdministrators()
 
 TRDM::TRDM() : DataModule("RDM")
 {
-    RightsT.AfterScrollWithRefresh = false;
     TbRightsT.BeforeDeleteConfirmation = false;
     TbRightsT.setMaster(&RightsT, "@I", "@I_WZOR");
     bindGroups();

@@ -5,7 +5,6 @@
 #include "core/messages.h"
 #include "core/repair.h"
 #include "core/session.h"
-#include "core/settings.h"
 #include "core/typedrows.h"
 #include "data/dm.h"
 #include "vehicles/records.h"

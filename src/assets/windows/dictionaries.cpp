@@ -8,25 +8,13 @@
 #include "ui/controls/guarded.h"
 #include "ui/controls/lookupcombo.h"
 #include "ui/windows/registry.h"
-#include "ui/windows/statuspanels.h"
 #include <QBoxLayout>
 #include <QComboBox>
 #include <QFormLayout>
 
-static void setUp(TLPRForm &window, QzTable &table, const char *name, const char *help, const char *search)
-{
-    window.setObjectName(QString("frm") + name);
-    window.setWindowTitle(table.OutTableName());
-    window.HelpTopic = help;
-    window.Table = &table;
-    window.IniSection = name;
-    window.DefaultSearchField = search;
-    window.StatusBar->hide();
-}
-
 TfrmGrupa::TfrmGrupa(QWidget *parent) : TLPRForm(parent)
 {
-    setUp(*this, dataModule<TSrDM>().tblGrupy, "Grupa", "grupy-srodkow", "Nazwa");
+    BeDictionary(dataModule<TSrDM>().tblGrupy, "Grupa", "grupy-srodkow", "Nazwa");
     DefaultIndexName = "Nazwa grupy";
     LGrid->setColumns({{"Symbol", 100}, {"Nazwa", 260}});
     AddFields({{"&Symbol", "Symbol"}, {"&Nazwa", "Nazwa"}});
@@ -34,21 +22,21 @@ TfrmGrupa::TfrmGrupa(QWidget *parent) : TLPRForm(parent)
 
 TfrmLokalizacja::TfrmLokalizacja(QWidget *parent) : TLPRForm(parent)
 {
-    setUp(*this, dataModule<TSrDM>().tblLokal, "Lokalizacja", "grupy-srodkow", "Nazwa");
+    BeDictionary(dataModule<TSrDM>().tblLokal, "Lokalizacja", "grupy-srodkow", "Nazwa");
     LGrid->setColumns({{"Symbol", 100}, {"Nazwa", 260}});
     AddFields({{"&Symbol", "Symbol"}, {"&Nazwa", "Nazwa"}});
 }
 
 TfrmOsoby::TfrmOsoby(QWidget *parent) : TLPRForm(parent)
 {
-    setUp(*this, dataModule<TSrDM>().tblOsoby, "Osoby", "grupy-srodkow", "Nazwisko i Imie");
+    BeDictionary(dataModule<TSrDM>().tblOsoby, "Osoby", "grupy-srodkow", "Nazwisko i Imie");
     LGrid->setColumns({{"Nazwisko i Imie", 320}});
     AddFields({{"&Nazwisko i imię", "Nazwisko i Imie"}});
 }
 
 TfrmMPK::TfrmMPK(QWidget *parent) : TLPRForm(parent)
 {
-    setUp(*this, dataModule<TSrDM>().tblMPK, "MPK", "grupy-srodkow", "Nazwa");
+    BeDictionary(dataModule<TSrDM>().tblMPK, "MPK", "grupy-srodkow", "Nazwa");
     LGrid->setColumns({{"Nazwa", 260}, {"Kontrakt", 200}});
     AddFields({{"&Nazwa", "Nazwa", "Miejsce powstawania kosztów"}, {"&Kontrakt", "Kontrakt"}});
     static_cast<QzDBLookupComboBox *>(Fields().control("Kontrakt"))->OnKartotekaClick = pickIn<TfrmKontrakt>;
@@ -62,8 +50,7 @@ TfrmKST::TfrmKST(QWidget *parent)
           UpdateKindLibrary(dataModule<TSrDM>().tblRKST, source);
       }))
 {
-    setUp(*this, dataModule<TSrDM>().tblRKST, "KST", "kst", "Rodzaj");
-    NeedsFirm = false;
+    BeDictionary(dataModule<TSrDM>().tblRKST, "KST", "kst", "Rodzaj");
     IndexLocked = true;
     ListWidth = 900;
     LGrid->setColumns({{"GPGR", 70}, {"Rodzaj", 560}, {"Stawka%", 80, "Stawka %"}});

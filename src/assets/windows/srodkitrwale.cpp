@@ -30,12 +30,10 @@ TfrmST::TfrmST(QWidget *parent)
 {
     TSrDM &module = dataModule<TSrDM>();
     setObjectName("frmST");
-    setWindowTitle("ŚRODKI TRWAŁE");
     HelpTopic = "800";
     Table = &module.tblST;
     IniSection = "SrodkiTrwale";
     DocumentWindowCode = "ST";
-    StatementsOffered = true;
     EnterTurnsPages = true;
     DefaultSearchField = "Skrot";
     ListWidth = 1080;

@@ -13,12 +13,10 @@
 TfrmWYP::TfrmWYP(QWidget *parent) : TLPRForm(parent), m_filter("@IGrupa", {"Użytkowany", "Nieużytkowany"})
 {
     setObjectName("frmWYP");
-    setWindowTitle("WYPOSAŻENIE");
     HelpTopic = "801";
     Table = &dataModule<TSrDM>().tblWYP;
     IniSection = "Wyposazenie";
     DocumentWindowCode = "WP";
-    StatementsOffered = true;
     EnterTurnsPages = true;
     DefaultSearchField = "Skrot";
     ListWidth = 960;

@@ -6,7 +6,6 @@
 #include "ui/controls/lookupcombo.h"
 #include "ui/files/exporttextdialog.h"
 #include "ui/windows/registry.h"
-#include "ui/windows/statuspanels.h"
 #include "ui/windows/windowmenus.h"
 #include <QFormLayout>
 #include <QLabel>
@@ -37,15 +36,9 @@ void addLibraryEntry(TLForm &window, QAction &button)
 TBankF::TBankF(QWidget *parent)
     : TLForm(parent), m_update(addLibraryButton(*this, "Pobierz aktualną listę banków z internetu", UpdateBankLibrary))
 {
-    dataModule<TdtmBanks>(); // its rules
+    BeDictionary(DM().BankT, "Bank", "402", "Nazwa");
     setObjectName("BankF");
-    setWindowTitle("BANKI");
-    HelpTopic = "402";
-    Table = &DM().BankT;
-    IniSection = "Bank";
-    NeedsFirm = false;
-    DefaultSearchField = "Nazwa";
-    StatusBar->hide();
+    dataModule<TdtmBanks>(); // its rules
     LGrid->setColumns({{"Nazwa", 380}, {"Nr banku", 130}});
 }
 
@@ -71,16 +64,10 @@ TUrzSkarbF::TUrzSkarbF(QWidget *parent)
       m_update(addLibraryButton(*this, "Pobierz aktualną listę urzędów z internetu", UpdateTaxOfficeLibrary)),
       m_pages(new QTabWidget)
 {
-    dataModule<TdtmBanks>(); // its rules
+    BeDictionary(DM().UrzSkarbT, "UrzSkarb", "401", "Nazwa");
     setObjectName("UrzSkarbF");
-    setWindowTitle("URZĘDY SKARBOWE");
-    HelpTopic = "401";
-    Table = &DM().UrzSkarbT;
-    IniSection = "UrzSkarb";
+    dataModule<TdtmBanks>(); // its rules
     IniKind = 2;
-    NeedsFirm = false;
-    DefaultSearchField = "Nazwa";
-    StatusBar->hide();
     LGrid->setColumns({{"Nazwa", 420}});
 
     AddFields({{"&Nazwa", "Nazwa", "Nazwa pod jakim urząd będzie figurował w bibliotece np. W-w Stare Miasto"}});

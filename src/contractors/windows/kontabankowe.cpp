@@ -4,18 +4,13 @@
 #include "banks/windows/banks.h"
 #include "contractors/kdm.h"
 #include "ui/windows/registry.h"
-#include "ui/windows/statuspanels.h"
 #include <QKeyEvent>
 
 TfrmKontaBankowe::TfrmKontaBankowe(QWidget *parent) : TLForm(parent)
 {
-    setObjectName("frmKontaBankowe");
-    setWindowTitle("KONTA BANKOWE KONTRAHENTA");
-    HelpTopic = "kontrahenci";
-    Table = &dataModule<TKDM>().KontaBankoweT;
+    BeDictionary(dataModule<TKDM>().KontaBankoweT, "KontaBankowe", "kontrahenci", "BankKonto");
     IniSection = "KontaBankoweIniSection";
-    DefaultSearchField = "BankKonto";
-    StatusBar->hide();
+    setWindowTitle("KONTA BANKOWE KONTRAHENTA");
     ListWidth = 700;
     GridColumn bank("BankNazwa", 160);
     bank.button = GridColumn::Ellipsis;

@@ -76,7 +76,6 @@ private:
 TfrmKontrah::TfrmKontrah(QWidget *parent) : TLPRForm(parent), m_kdm(dataModule<TKDM>())
 {
     setObjectName("frmKontrah");
-    setWindowTitle("KONTRAHENCI");
     HelpTopic = "kontrahenci";
     Table = &m_kdm.KontrT;
     IniSection = "Kontrah";

@@ -13,7 +13,6 @@
 #include "ui/controls/navigator.h"
 #include "ui/dialogs/paneldialog.h"
 #include "ui/grid/detailsbox.h"
-#include "ui/windows/statuspanels.h"
 #include "ui/windows/windowmenus.h"
 #include <QAction>
 #include <QFileDialog>
@@ -45,15 +44,8 @@ TfrmWaluty::TfrmWaluty(QWidget *parent)
                            .click = [this] { readArchiveTables(); },
                            .onEntry = false}))
 {
-    setObjectName("frmWaluty");
-    setWindowTitle("WALUTY");
-    HelpTopic = "1411";
-    Table = &module().tblWaluty;
-    IniSection = "Waluty";
+    BeDictionary(module().tblWaluty, "Waluty", "1411", "NAZWA_NUM");
     IniKind = 2;
-    NeedsFirm = false;
-    DefaultSearchField = "NAZWA_NUM";
-    StatusBar->hide();
     LGrid->setColumns({{"NAZWA_NUM", 80}, {"Kraj", 230}, {"Mnoznik", 80}});
 
     AddEntry("&Waluta", m_code = new NamesCombo(Source, "NAZWA_NUM", sortedCodes()));

@@ -37,7 +37,6 @@ static const QString placesCommand = "Adresy miejsc prowadzenia działalności";
 TFirmF::TFirmF(QWidget *parent) : TLPRForm(parent), m_rules(dataModule<TdtmFirms>()), m_pages(Source)
 {
     setObjectName("FirmF");
-    setWindowTitle("FIRMY");
     HelpTopic = "305";
     Table = &DM().FirmT;
     IniSection = "Firmy";

@@ -4,7 +4,6 @@
 #include "firms/localities.h"
 #include "ui/controls/entryparts.h"
 #include "ui/controls/guarded.h"
-#include "ui/windows/statuspanels.h"
 #include <QBoxLayout>
 #include <QLabel>
 #include <QLineEdit>
@@ -17,12 +16,9 @@ PrefilledList::PrefilledList(QzTable &table, const QString &whenEmpty, QWidget *
 {
     dataModule<TdtmLocalities>();
     EnsureFilled(table);
-    Table = &table;
     IniKind = 2;
-    NeedsFirm = false;
     CanInsert = CanEdit = CanDelete = false;
     LGrid->editable = false;
-    StatusBar->hide();
     m_whenEmpty->setWordWrap(true);
     m_whenEmpty->setMargin(8);
     static_cast<QBoxLayout *>(ListPanel->layout())->insertWidget(0, m_whenEmpty);
@@ -35,12 +31,8 @@ void PrefilledList::FollowRow()
 
 TfrmMSC::TfrmMSC(QWidget *parent) : PrefilledList(DM().tblMSC, noLocalities, parent)
 {
-    setObjectName("frmMSC");
-    setWindowTitle("MIEJSCOWOŚCI");
-    HelpTopic = "403";
-    IniSection = "MSC";
+    BeDictionary(DM().tblMSC, "MSC", "403", "NMSC");
     DefaultIndexName = "Nazwa miejscowości";
-    DefaultSearchField = "NMSC";
     ListWidth = 800;
     LGrid->setColumns({{"NMSC", 180}, {"Gmina", 150}, {"IGMN", 110}, {"Powiat", 150}, {"Województwo", 150}});
 }
@@ -48,12 +40,9 @@ TfrmMSC::TfrmMSC(QWidget *parent) : PrefilledList(DM().tblMSC, noLocalities, par
 TfrmKodyPoczt::TfrmKodyPoczt(QWidget *parent)
     : PrefilledList(DM().tblKOD, "Biblioteka kodów pocztowych jest pusta. Kody wpisuje się w adresach ręcznie.", parent)
 {
-    setObjectName("frmKodyPoczt");
-    setWindowTitle("KODY POCZTOWE");
-    HelpTopic = "405";
+    BeDictionary(DM().tblKOD, "KodyPoczt", "405", "Kod");
     IniSection = "KOD";
     DefaultIndexName = "Kod pocztowy";
-    DefaultSearchField = "Kod";
     LGrid->setColumns({{"Kod", 70}, {"Miasto", 250}, {"IWOJ", 160}});
 }
 

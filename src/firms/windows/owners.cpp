@@ -9,7 +9,6 @@
 #include "taxinfo/windows/infopodatki.h"
 #include "ui/controls/dbcontrols.h"
 #include "ui/controls/guarded.h"
-#include "ui/controls/icons.h"
 #include "ui/windows/statuspanels.h"
 #include <QKeyEvent>
 #include <QMenu>
@@ -25,8 +24,6 @@ TfrmOwners::TfrmOwners(QWidget *parent)
 {
     dataModule<TdtmOwners>();
     setObjectName("frmOwners");
-    setWindowTitle("WŁAŚCICIELE");
-    setWindowIcon(themeIcon("user-identity"));
     HelpTopic = "307";
     Table = &DM().OwnerT;
     IniSection = "Owner";

@@ -46,13 +46,11 @@ static Choices columnsFor(const TKsDM &documents)
 TfrmDW::TfrmDW(QWidget *parent) : TLPRForm(parent), m_documents(dataModule<TKsDM>()), m_kinds(new QComboBox)
 {
     setObjectName("frmDW");
-    setWindowTitle("DOWODY WEWNĘTRZNE");
     setWindowIcon(themeIcon("document-edit"));
     HelpTopic = "1001";
     Table = &m_documents.tblDowWew;
     IniSection = "DW";
     DocumentWindowCode = "DW";
-    StatementsOffered = true;
     PeriodMode = Period::Working;
     DateField = "Data";
     DefaultSearchField = "Nr dowodu";

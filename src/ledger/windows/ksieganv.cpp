@@ -24,7 +24,6 @@
 #include "ui/controls/controllooks.h"
 #include "ui/controls/entryparts.h"
 #include "ui/controls/guarded.h"
-#include "ui/controls/icons.h"
 #include "ui/controls/lookupcombo.h"
 #include "ui/controls/navigator.h"
 #include "ui/windows/registry.h"
@@ -42,7 +41,6 @@ TfrmKsiegaNV::TfrmKsiegaNV(bool withVat, QWidget *parent)
 {
     setObjectName("frmKsiegaNV");
     setWindowTitle("KSIĘGA PRZYCHODÓW I ROZCHODÓW");
-    setWindowIcon(themeIcon("view-calendar-list"));
     HelpTopic = "609";
     Table = &m_ledger.tblKsiega;
     IniSection = "KsiegaNV";

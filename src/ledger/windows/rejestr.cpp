@@ -5,7 +5,6 @@
 TfrmRejestr::TfrmRejestr(QWidget *parent) : TLPRForm(parent)
 {
     setObjectName("frmRejestr");
-    setWindowTitle("ODDZIAŁY");
     HelpTopic = "604";
     Table = &dataModule<TdtmKsiega>().tblRejestr;
     IniSection = "Rejestry";

@@ -28,7 +28,6 @@ TfrmZdarzenie::TfrmZdarzenie(QWidget *parent)
       m_others(new QCheckBox("Niestałe")), m_defaults(new QGroupBox("Podstawienia"))
 {
     setObjectName("frmZdarzenie");
-    setWindowTitle("ZDARZENIA GOSPODARCZE");
     HelpTopic = "602";
     Table = &m_ledger.tblZdarzenie;
     IniSection = "Zdarzenie";

@@ -22,12 +22,10 @@ TNotyKoF::TNotyKoF(QWidget *parent)
       m_layout(new QComboBox)
 {
     setObjectName("NotyKoF");
-    setWindowTitle("NOTY KORYGUJĄCE");
     HelpTopic = "695";
     Table = &m_notes.NotyKoT;
     IniSection = "NotyKoSection";
     DocumentWindowCode = "NK";
-    StatementsOffered = true;
     ListWidth = 760;
     LGrid->setColumns({{"Data", 100, "Data"}, {"Numer", 110}, {"DataDoc", 90}, {"NumerDoc", 150}, {"Dane", 260}});
     makeSettings();

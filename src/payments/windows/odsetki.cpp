@@ -7,7 +7,6 @@
 #include "ui/controls/dbcontrols.h"
 #include "ui/controls/guarded.h"
 #include "ui/controls/helpkey.h"
-#include "ui/windows/statuspanels.h"
 #include <QDialogButtonBox>
 #include <QFormLayout>
 #include <QKeyEvent>
@@ -16,14 +15,8 @@
 
 TfrmOdsetkiN::TfrmOdsetkiN(QWidget *parent) : TLPRForm(parent)
 {
-    setObjectName("frmOdsetkiN");
-    setWindowTitle("ODSETKI");
-    HelpTopic = "odsetki";
-    Table = &dataModule<TdtmPlatnosc>().tblOdsetki;
-    IniSection = "OdsetkiN";
+    BeDictionary(dataModule<TdtmPlatnosc>().tblOdsetki, "OdsetkiN", "odsetki", {});
     IniKind = 2;
-    NeedsFirm = false;
-    StatusBar->hide();
     LGrid->setColumns({{"Od", 90}, {"Do", 90}, {"Wartość %", 90}, {"@Rodzaj", 120, "Rodzaj"}});
 
     AddEntry("Od d&nia", new QzDBDate(Source, "Od"));

@@ -1,18 +1,11 @@
 #include "print/windows/pindriversf.h"
 
 #include "print/pin/pindrivers.h"
-#include "ui/windows/statuspanels.h"
 
 TfrmPinDrivers::TfrmPinDrivers(QWidget *parent) : TLPRForm(parent)
 {
-    setObjectName("frmPinDrivers");
+    BeDictionary(dataModule<TdtmPinDrivers>().tblPinDrivers, "PinDrivers", "105", "Nazwa");
     setWindowTitle("STEROWNIKI DRUKAREK - TRYB ZNAKOWY");
-    HelpTopic = "105";
-    Table = &dataModule<TdtmPinDrivers>().tblPinDrivers;
-    IniSection = "PinDrivers";
-    NeedsFirm = false;
-    DefaultSearchField = "Nazwa";
-    StatusBar->hide();
     LGrid->setColumns({{"Nazwa", 160},
                        {"Inicjalizacja", 160, "Sekwencja początkowa"},
                        {"Wysokosc", 110, "Wysokość linii"},

@@ -11,7 +11,6 @@ TfrmPisma::TfrmPisma(QWidget *parent) : TLPRForm(parent)
 {
     auto &letters = dataModule<TdtmPisma>();
     setObjectName("frmPisma");
-    setWindowTitle("PISMA DO KONTRAHENTÓW");
     HelpTopic = "windykacja";
     Table = &letters.tblPisma;
     IniSection = "Pisma";

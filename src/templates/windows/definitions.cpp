@@ -19,7 +19,6 @@ static Choices kindChoices()
 TfrmDocument::TfrmDocument(QWidget *parent) : TLPRForm(parent)
 {
     setObjectName("frmDocument");
-    setWindowTitle("DEFINICJE DOKUMENTÓW");
     HelpTopic = "definicje";
     Table = &dataModule<TdtmDocType>().tblDocType;
     IniSection = "Document";

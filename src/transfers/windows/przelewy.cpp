@@ -11,7 +11,6 @@
 #include "transfers/printconfig.h"
 #include "transfers/windows/printsettings.h"
 #include "transfers/windows/transferentry.h"
-#include "ui/controls/icons.h"
 #include "ui/controls/navigator.h"
 #include <QBoxLayout>
 #include <QCheckBox>
@@ -24,8 +23,6 @@ static constexpr const char *kindNames[]{"ZWYKŁY", "PODATKI", "ZUS"};
 TKPrzelewF::TKPrzelewF(QWidget *parent) : TLPRForm(parent), m_transfers(dataModule<TPrzDM>())
 {
     setObjectName("PrzelewF");
-    setWindowTitle("PRZELEWY");
-    setWindowIcon(themeIcon("view-financial-account-cash"));
     HelpTopic = "1202";
     Table = &m_transfers.NPrzelewT;
     IniSection = "Przelew";

@@ -128,6 +128,17 @@ void TLForm::makeParts()
     m_properties->addRow(m_period);
 }
 
+void TLForm::BeDictionary(QzTable &table, const QString &name, const QString &help, const QString &search)
+{
+    setObjectName("frm" + name);
+    Table = &table;
+    IniSection = name;
+    HelpTopic = help;
+    DefaultSearchField = search;
+    NeedsFirm = table.definition()->folder != Folder::Installation;
+    StatusBar->hide();
+}
+
 void TLForm::AddProperty(const QString &label, QWidget *control)
 {
     m_properties->addRow(label, control);
@@ -152,6 +163,8 @@ void TLForm::FormShow()
 {
     if (!Table)
         throw Error("Nieokreślony TABLE");
+    if (windowTitle().isEmpty())
+        setWindowTitle(Table->OutTableName());
     if (IniSection.isEmpty())
         throw Error("Nieokreślony INISECTION");
     if (NeedsFirm && session().firm().number <= 0)

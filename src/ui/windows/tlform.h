@@ -50,13 +50,13 @@ struct RowCounts {
 ///
 ///     TfrmBank::TfrmBank(QWidget *parent) : TLForm(parent)
 ///     {
-///         setWindowTitle("BANKI");
 ///         Table = &dataModule<TdtmKasa>().tblBank;
 ///         IniSection = "Bank";
 ///         LGrid->setColumns({"Nr banku", {"Nazwa", 300}});
 ///     }
 ///
-/// It is made once and kept; closing hides it. An override calls the inherited operation, as a rule first.
+/// Without a title of its own it has that of the table. It is made once and kept; closing hides it. An override calls
+/// the inherited operation, as a rule first.
 class TLForm : public GridWindow, public TableWindow {
     Q_OBJECT
 
@@ -107,6 +107,8 @@ public:
     QWidget *ListPanel; ///< the grid with its tree and sums, on the page `Lista`
     QWidget *UPanel; ///< what the properties dialog shows: order, period, and the rows that the window adds
     StatusPanels *StatusBar; ///< panels 0 to 4 are the window's own
+    /// Settings of a short list that others choose from. It has no status line, and keeps its layout under `name`.
+    void BeDictionary(QzTable &table, const QString &name, const QString &help, const QString &search);
     QAction *AddButton(const ExtraButton &button);
     void AddProperty(const QString &label, QWidget *control);
 

@@ -14,7 +14,6 @@
 TfrmGrpRights::TfrmGrpRights(QWidget *parent) : TLPRForm(parent)
 {
     setObjectName("frmGrpRights");
-    setWindowTitle("GRUPY UŻYTKOWNIKÓW");
     HelpTopic = "304";
     Table = &dataModule<TRDM>().RightsT;
     IniSection = "Grupy użytkowników";

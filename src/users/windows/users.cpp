@@ -15,7 +15,6 @@
 TUserF::TUserF(QWidget *parent) : TLPRForm(parent)
 {
     setObjectName("UserF");
-    setWindowTitle("UŻYTKOWNICY");
     HelpTopic = "302";
     Table = &DM().UserT;
     IniSection = "User";

@@ -15,7 +15,6 @@
 #include "ui/controls/amountsblock.h"
 #include "ui/controls/entryparts.h"
 #include "ui/controls/guarded.h"
-#include "ui/controls/icons.h"
 #include "vat/storeddeclarations.h"
 #include "vat/vatdeclarations.h"
 #include "vat/windows/vatcel.h"
@@ -24,7 +23,6 @@
 TfrmVAT12::TfrmVAT12(QWidget *parent) : DeclarationsWindow(parent), m_vat(dataModule<VatDeclarations>())
 {
     setObjectName("frmVAT12");
-    setWindowIcon(themeIcon("taxes-finances"));
     Table = &m_vat.tblVat12;
     IniSection = "Vat12";
     LGrid->setColumns({{"Okres", 130},

@@ -13,7 +13,6 @@
 #include "ui/controls/dbcontrols.h"
 #include "ui/controls/entryparts.h"
 #include "ui/controls/guarded.h"
-#include "ui/controls/icons.h"
 #include "vat/closing.h"
 #include "vat/storeddeclarations.h"
 #include "vat/vatdeclarations.h"
@@ -106,7 +105,6 @@ QWidget *inBox(const char *title, QWidget *content)
 TfrmVAT7::TfrmVAT7(QWidget *parent) : DeclarationsWindow(parent), m_vat(dataModule<VatDeclarations>())
 {
     setObjectName("frmVAT7");
-    setWindowIcon(themeIcon("taxes-finances"));
     Table = &m_vat.tblVat7;
     IniSection = "Vat7";
     LGrid->setColumns({{"Okres", 120},

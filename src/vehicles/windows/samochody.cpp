@@ -7,12 +7,10 @@
 TfrmSamochody::TfrmSamochody(QWidget *parent) : MasterForm(parent)
 {
     setObjectName("frmSamochody");
-    setWindowTitle("POJAZDY");
     HelpTopic = "901";
     Table = &dataModule<VehicleRecords>().tblSam;
     IniSection = "Samochody";
     DocumentWindowCode = "POJ";
-    StatementsOffered = true;
     ListWidth = 780;
     LGrid->setColumns({{"Nr rej", 90}, {"Marka", 140}, {"Skrot nazwy", 170}, {"Data Od", 90}, {"Data Do", 90}});
 
