@@ -54,8 +54,7 @@ QWidget *rows(const QList<Row> &rows, const QString &title = {})
 
 QBoxLayout *beside(const QList<QWidget *> &parts)
 {
-    auto *layout = new QHBoxLayout(new QWidget);
-    layout->setContentsMargins({});
+    auto *layout = bareLayout<QHBoxLayout>(new QWidget);
     for (QWidget *part : parts)
         layout->addWidget(part);
     return layout;

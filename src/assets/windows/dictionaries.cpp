@@ -56,8 +56,7 @@ TfrmKST::TfrmKST(QWidget *parent)
     LGrid->setColumns({{"GPGR", 70}, {"Rodzaj", 560}, {"Stawka%", 80, "Stawka %"}});
 
     auto *row = new QWidget;
-    auto *choice = new QFormLayout(row);
-    choice->setContentsMargins({});
+    auto *choice = bareLayout<QFormLayout>(row);
     choice->addRow("&Grupa", m_group);
     choice->addRow("&Podgrupa", m_subgroup);
     for (QComboBox *combo : {m_group, m_subgroup})

@@ -131,8 +131,7 @@ QWidget *TfrmST::makeTracks()
 {
     const auto block = [this](std::span<const TrackLine> lines) {
         auto *holder = new QWidget;
-        auto *grid = new QGridLayout(holder);
-        grid->setContentsMargins({});
+        auto *grid = bareLayout<QGridLayout>(holder);
         for (const auto &[title, column] : {std::pair{"Bilansowa", 1}, std::pair{"Podatkowa", 2}}) {
             auto *heading = new QLabel(title);
             grid->addWidget(heading, 0, column);

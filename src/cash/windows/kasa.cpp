@@ -100,8 +100,7 @@ TfrmKasa::~TfrmKasa()
 QWidget *TfrmKasa::makeEntry()
 {
     auto *page = new QWidget;
-    auto *grid = new QGridLayout(page);
-    grid->setContentsMargins({});
+    auto *grid = bareLayout<QGridLayout>(page);
     const auto add = [grid](int row, int column, QLabel *label, QWidget *control) {
         if (!label->buddy())
             label->setBuddy(control);

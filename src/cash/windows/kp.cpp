@@ -77,8 +77,7 @@ TfrmKP::TfrmKP(QWidget *parent) : TLPRForm(parent), m_cash(dataModule<TdtmKasa>(
 QWidget *TfrmKP::makeHead()
 {
     auto *page = new QWidget;
-    auto *grid = new QGridLayout(page);
-    grid->setContentsMargins({});
+    auto *grid = bareLayout<QGridLayout>(page);
     const auto add = [grid](int row, int column, QLabel *label, QWidget *control, int span = 1) {
         if (!label->buddy())
             label->setBuddy(control);
@@ -115,12 +114,10 @@ QWidget *TfrmKP::makeDescription()
 QWidget *TfrmKP::makeCurrencies()
 {
     auto *page = new QWidget;
-    auto *row = new QHBoxLayout(page);
-    row->setContentsMargins({});
+    auto *row = bareLayout<QHBoxLayout>(page);
     const auto part = [row](const QList<std::pair<QString, QWidget *>> &controls) {
         auto *box = new QWidget;
-        auto *line = new QHBoxLayout(box);
-        line->setContentsMargins({});
+        auto *line = bareLayout<QHBoxLayout>(box);
         for (const auto &[text, control] : controls) {
             line->addWidget(labelFor(text, control));
             line->addWidget(control);

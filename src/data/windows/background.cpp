@@ -45,8 +45,7 @@ TfrmSetTlo::TfrmSetTlo() : m_contrast(new QSlider(Qt::Horizontal)), m_preview(ne
     m_preview->setFrameShape(QFrame::StyledPanel);
     m_preview->setAlignment(Qt::AlignCenter);
     QLabel *contrast = labelFor("&Kontrast", m_contrast);
-    auto *layout = new QGridLayout(this);
-    layout->setContentsMargins({});
+    auto *layout = bareLayout<QGridLayout>(this);
     layout->addWidget(m_preview, 0, 0, 1, 2);
     layout->addWidget(contrast, 1, 0);
     layout->addWidget(m_contrast, 1, 1);

@@ -28,8 +28,7 @@ TSetDateF::TSetDateF()
       CloseDate(new QzDateEdit), CloseDateP(new QzDateEdit)
 {
     setObjectName("SetDateF");
-    auto *layout = new QVBoxLayout(this);
-    layout->setContentsMargins({});
+    auto *layout = bareLayout<QVBoxLayout>(this);
     layout->addWidget(makePeriod());
     layout->addWidget(makeDate());
     layout->addWidget(makeClosing());

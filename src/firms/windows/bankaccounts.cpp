@@ -85,8 +85,7 @@ TBankAccountsF::TBankAccountsF(QWidget *parent)
 QWidget *TBankAccountsF::makeAccountPage()
 {
     auto *page = new QWidget;
-    auto *grid = new QGridLayout(page);
-    grid->setContentsMargins({});
+    auto *grid = bareLayout<QGridLayout>(page);
     const auto add = [&](const EntryField &field, int row, int column, int span = 1) {
         QWidget *control = Fields().make(field);
         QLabel *label = labelFor(field.label, control);

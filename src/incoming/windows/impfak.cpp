@@ -89,8 +89,7 @@ QWidget *TfrmImpFak::makeSettings()
             box->hide();
 
     auto *settings = new QWidget;
-    auto *rows = new QFormLayout(settings);
-    rows->setContentsMargins({});
+    auto *rows = bareLayout<QFormLayout>(settings);
     addFiles(*rows);
     for (QCheckBox *box :
          {m_skipOthers, m_skipDuplicates, m_paidInCash, m_enteredWhenSold, m_internalInvoices, m_highlight})
@@ -151,8 +150,7 @@ QWidget *TfrmImpFak::makeKinds()
 QWidget *TfrmImpFak::makeSubiektSettings()
 {
     auto *settings = new QWidget;
-    auto *line = new QHBoxLayout(settings);
-    line->setContentsMargins({});
+    auto *line = bareLayout<QHBoxLayout>(settings);
     const auto choice = [line](const QString &title, const QString &first, const QString &second) {
         auto *group = new QGroupBox(title);
         auto *rows = new QVBoxLayout(group);

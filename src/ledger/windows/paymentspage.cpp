@@ -80,8 +80,7 @@ private:
 QWidget *valuesLine(DataSource &entry, const QList<ShownValue> &values)
 {
     auto *line = new QWidget;
-    auto *layout = new QHBoxLayout(line);
-    layout->setContentsMargins({});
+    auto *layout = bareLayout<QHBoxLayout>(line);
     layout->addStretch();
     for (const ShownValue &value : values) {
         QWidget *shown = shownField(entry, value.field);
@@ -113,8 +112,7 @@ PaymentsPage::PaymentsPage(DataSource &entry)
 QWidget *PaymentsPage::makeTerms()
 {
     auto *line = new QWidget;
-    auto *layout = new QHBoxLayout(line);
-    layout->setContentsMargins({});
+    auto *layout = bareLayout<QHBoxLayout>(line);
     m_due = new QzDBDate(m_entry, "Termin");
     m_due->setToolTip("Termin płatności");
     m_days = new DaysEdit(m_entry);

@@ -55,8 +55,7 @@ TfrmRozbijSprzedaz::TfrmRozbijSprzedaz(TdtmKsiega &ledger)
     period->addWidget(new QLabel("do"));
     period->addWidget(m_to);
     period->addStretch();
-    auto *layout = new QFormLayout(this);
-    layout->setContentsMargins({});
+    auto *layout = bareLayout<QFormLayout>(this);
     layout->addRow(new QLabel("ROZBICIE SPRZEDAŻY BEZRACHUNKOWEJ WG STRUKTURY ZAKUPÓW"));
     layout->addRow(labelFor("&Okres od", m_from), period);
     layout->addRow("&Sprzedaż brutto", m_takings);

@@ -84,8 +84,7 @@ TfrmTblMon::TfrmTblMon() : TblList(new QTreeWidget), StatusBar(new StatusPanels)
     TblList->addAction(QString())->setSeparator(true);
     TblList->addAction("Drukuj", this, [this] { guarded([this] { printWindow(*this, "aktualne okno"); }); });
 
-    auto *layout = new QVBoxLayout(this);
-    layout->setContentsMargins({});
+    auto *layout = bareLayout<QVBoxLayout>(this);
     layout->setSpacing(0);
     layout->addWidget(TblList);
     layout->addWidget(StatusBar);

@@ -55,8 +55,7 @@ void TVerifyDbF::arrange()
     ProgressBar->setTextVisible(false);
     CurrentPlikLbl->setTextFormat(Qt::PlainText);
     CurrentPlikLbl->setSizePolicy(QSizePolicy::Ignored, QSizePolicy::Preferred); // the window keeps its width
-    auto *progress = new QGridLayout(m_progress);
-    progress->setContentsMargins({});
+    auto *progress = bareLayout<QGridLayout>(m_progress);
     progress->addWidget(TitleLbl, 0, 0, 1, 2, Qt::AlignCenter);
     progress->addWidget(CurrentPlikLbl, 1, 0, 1, 2);
     progress->addWidget(ProgressBar, 2, 0, 1, 2);

@@ -75,8 +75,7 @@ QWidget *TNotyKoF::makeNumber()
     m_autoLayout->setToolTip("Wyłącz, jeśli chcesz wprowadzić inny układ numeru niż określony w\r\noknie Właściwości");
     m_numberLabel->setBuddy(m_number);
     auto *box = new QWidget;
-    auto *line = new QHBoxLayout(box);
-    line->setContentsMargins({});
+    auto *line = bareLayout<QHBoxLayout>(box);
     line->addWidget(m_numberLabel);
     line->addWidget(m_number);
     line->addWidget(m_autoLayout);

@@ -17,8 +17,7 @@
 
 QuestionPanel::QuestionPanel(const std::vector<QuestionPage> &pages)
 {
-    auto *layout = new QVBoxLayout(this);
-    layout->setContentsMargins({});
+    auto *layout = bareLayout<QVBoxLayout>(this);
     if (pages.size() > 1)
         m_tabs = new QTabWidget;
     for (const QuestionPage &page : pages) {

@@ -87,8 +87,7 @@ QWidget *TZestawF::makeConditions()
     m_conditions->setTextFormat(Qt::PlainText);
     m_conditions->setWordWrap(true);
     auto *line = new QWidget;
-    auto *layout = new QHBoxLayout(line);
-    layout->setContentsMargins({});
+    auto *layout = bareLayout<QHBoxLayout>(line);
     layout->addWidget(commandButton("Wa&runki...", [this] { editConditions(); }));
     layout->addWidget(m_conditions, 1);
     return line;

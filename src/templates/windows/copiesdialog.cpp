@@ -12,8 +12,7 @@ std::optional<Copies> askCopies(QWidget *parent)
 {
     constexpr auto section = u"PrnRangeF", key = u"KopiaBoxIndex";
     QWidget panel;
-    auto *column = new QVBoxLayout(&panel);
-    column->setContentsMargins({});
+    auto *column = bareLayout<QVBoxLayout>(&panel);
     auto *KopiaBox = new RadioBox("Oryginał/Kopia",
                                   {"&1. Oryginał + Kopia", "&2. Oryginał", "&3. Kopia", "&4. Oryginał / Kopia",
                                    "&5. Duplikat", "&6. Oryginał + 2 Kopie", "&7. Oryginał + 3 Kopie"});

@@ -101,8 +101,7 @@ QWidget *LayoutEditor::makeText()
     }
     QLabel *label = labelFor("&Treść (HTML):", m_text);
     auto *left = new QWidget;
-    auto *column = new QVBoxLayout(left);
-    column->setContentsMargins({});
+    auto *column = bareLayout<QVBoxLayout>(left);
     column->addWidget(label);
     column->addWidget(m_text);
 

@@ -124,8 +124,7 @@ public:
     QWidget *row(const QList<std::pair<const char *, QWidget *>> &controls, bool stretched = false)
     {
         auto *row = new QWidget;
-        auto *layout = new QHBoxLayout(row);
-        layout->setContentsMargins({});
+        auto *layout = bareLayout<QHBoxLayout>(row);
         for (const auto &[text, control] : controls) {
             if (text[0])
                 layout->addWidget(labelFor(text, control));
@@ -284,8 +283,7 @@ void TransferEntry::addPayer(Lines &lines, Page &page, const QString &account, c
     page.inWords = new QLabel;
     page.inWords->setWordWrap(true);
     auto *place = new QWidget;
-    auto *layout = new QHBoxLayout(place);
-    layout->setContentsMargins({});
+    auto *layout = bareLayout<QHBoxLayout>(place);
     layout->addWidget(page.payerAccount);
     layout->addWidget(page.inWords, 1);
     page.payerLabel = lines.add(account, place);

@@ -52,8 +52,7 @@ protected:
 DBDateTime::DBDateTime(DataSource &source, const QString &field, QWidget *parent)
     : QWidget(parent), day(new DayEdit(source, field)), time(new DBTimeEdit(source, field))
 {
-    auto *row = new QHBoxLayout(this);
-    row->setContentsMargins({});
+    auto *row = bareLayout<QHBoxLayout>(this);
     row->addWidget(day);
     row->addWidget(time);
     row->addStretch();

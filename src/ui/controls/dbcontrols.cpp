@@ -38,8 +38,7 @@ QWidget *shownField(DataSource &source, const QString &field)
 QWidget *shownFields(DataSource &source, const QList<std::pair<const char *, const char *>> &labelsAndFields)
 {
     auto *line = new QWidget;
-    auto *row = new QHBoxLayout(line);
-    row->setContentsMargins({});
+    auto *row = bareLayout<QHBoxLayout>(line);
     for (const auto &[label, field] : labelsAndFields) {
         row->addWidget(new QLabel(label));
         row->addWidget(shownField(source, field), 1);

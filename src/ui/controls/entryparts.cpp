@@ -24,8 +24,7 @@ QWidget *column(const QList<QWidget *> &parts)
 QWidget *beside(QWidget *left, QWidget *right)
 {
     auto *row = new QWidget;
-    auto *layout = new QHBoxLayout(row);
-    layout->setContentsMargins({});
+    auto *layout = bareLayout<QHBoxLayout>(row);
     layout->addWidget(left);
     layout->addWidget(right);
     return row;
@@ -126,8 +125,7 @@ void putBehind(QWidget &control, const QList<QWidget *> &others)
     auto *row = new QWidget(control.parentWidget());
     row->stackUnder(&control); // among the children it takes the control's place too
     const std::unique_ptr<QLayoutItem> replaced(control.parentWidget()->layout()->replaceWidget(&control, row));
-    auto *layout = new QHBoxLayout(row);
-    layout->setContentsMargins({});
+    auto *layout = bareLayout<QHBoxLayout>(row);
     layout->setSpacing(2);
     layout->addWidget(&control, 1);
     for (QWidget *other : others)

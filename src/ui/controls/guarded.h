@@ -25,6 +25,13 @@ private:
 /// A button that does; Enter in another control doesn't press it.
 QPushButton *commandButton(const QString &text, const std::function<void()> &click);
 QLabel *labelFor(const QString &text, QWidget *control); ///< its letter leads to the control
+/// A layout for the parts of a control or page, without a margin of its own.
+template <class Layout> Layout *bareLayout(QWidget *around)
+{
+    auto *layout = new Layout(around);
+    layout->setContentsMargins({});
+    return layout;
+}
 
 void emptyMenu(QMenu &menu); ///< with the menus in it
 /// A menu entry that runs `click` so. Its key stands behind a tab: "Nowy\tIns".

@@ -37,8 +37,7 @@ constexpr ButtonKind kinds[] = {
 
 TDBXNavigator::TDBXNavigator(QWidget *parent) : QWidget(parent)
 {
-    auto *layout = new QHBoxLayout(this);
-    layout->setContentsMargins({});
+    auto *layout = bareLayout<QHBoxLayout>(this);
     layout->setSpacing(0);
     for (const ButtonKind &kind : kinds) {
         const auto which = TNavigateBtnX(m_buttons.size());

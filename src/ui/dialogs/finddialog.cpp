@@ -241,8 +241,7 @@ QWidget *TFindRecDlg::makeSettings()
             [this](bool on) { on ? m_fragment->setChecked(false) : void(); });
 
     auto *settings = new QWidget;
-    auto *layout = new QGridLayout(settings);
-    layout->setContentsMargins({});
+    auto *layout = bareLayout<QGridLayout>(settings);
     layout->addWidget(options, 0, 0);
     layout->addWidget(m_direction = new RadioBox("&Kierunek", {"Naprzód", "Do tyłu"}), 0, 1);
     layout->addWidget(m_from = new RadioBox("Ską&d", {"Od kursora", "Od początku"}), 1, 0);

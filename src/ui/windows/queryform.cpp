@@ -83,8 +83,7 @@ void T_frmQueryForm::makeParts()
 
     m_splitter = new QSplitter(Qt::Vertical);
     m_splitter->setChildrenCollapsible(false);
-    auto *content = new QGridLayout(new QWidget(m_splitter));
-    content->setContentsMargins({});
+    auto *content = bareLayout<QGridLayout>(new QWidget(m_splitter));
     content->setVerticalSpacing(0);
     content->addWidget(FGrid, 0, 0);
     content->addWidget(m_sums = new SumsRow(*FGrid), 1, 0);

@@ -90,12 +90,10 @@ void TLForm::makeParts()
     layout->addLayout(top);
 
     Lista = new QWidget;
-    auto *page = new QVBoxLayout(Lista);
-    page->setContentsMargins({});
+    auto *page = bareLayout<QVBoxLayout>(Lista);
     ListPanel = new QWidget;
     page->addWidget(ListPanel);
-    auto *list = new QVBoxLayout(ListPanel);
-    list->setContentsMargins({});
+    auto *list = bareLayout<QVBoxLayout>(ListPanel);
     list->setSpacing(0);
     list->addWidget(LGrid, 1);
     m_sums = new class SumsRow(*LGrid);

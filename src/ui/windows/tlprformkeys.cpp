@@ -311,8 +311,7 @@ void TLPRForm::makeHistoryButtons(QBoxLayout &layout)
 {
     m_historyPanel = new QWidget;
     m_historyPanel->hide();
-    auto *row = new QHBoxLayout(m_historyPanel);
-    row->setContentsMargins({});
+    auto *row = bareLayout<QHBoxLayout>(m_historyPanel);
     row->setSpacing(0);
     const auto add = [&](HistoryButton which, const char *icon, const char *text, auto click) {
         auto *button = new QToolButton;

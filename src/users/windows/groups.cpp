@@ -149,8 +149,7 @@ TfrmRights::TfrmRights(QWidget *parent) : TLPRForm(parent)
              new DBRadioGroup(Source, "F", "Przeglądanie", {"Pełne prawa", "Ograniczone filtrem", "Brak praw"},
                               Qt::Horizontal));
     m_filter = new QWidget;
-    auto *row = new QHBoxLayout(m_filter);
-    row->setContentsMargins({});
+    auto *row = bareLayout<QHBoxLayout>(m_filter);
     auto *filter = new QzDBEdit(Source, "FILTR");
     row->addWidget(labelFor("&Filtr przeglądania", filter));
     row->addWidget(filter, 1);

@@ -50,8 +50,7 @@ ContractorChoice::ContractorChoice()
     auto *nip = new QzDBLookupComboBox(m_source, "NIP");
     nip->setToolTip("NIP konrahenta");
     offerContractors(*nip, "Nip");
-    auto *layout = new QFormLayout(this);
-    layout->setContentsMargins({});
+    auto *layout = bareLayout<QFormLayout>(this);
     layout->addRow("&Skrót nazwy", name);
     layout->addRow("&NIP", nip);
     layout->addRow(m_card);
