@@ -6,29 +6,20 @@
 void QzTable::ApplyFilterParts(int parts)
 {
     m_q->savedFilters.clear();
-    Private::Filter next;
-    next.window = parts & WindowPart ? WindowFilter : QString();
-    next.rights = parts & RightsPart ? RightsFilter : QString();
-    next.properties = parts & PropertiesPart ? PropertiesFilter : QString();
-    next.highlighted = m_highlightedOnly;
-    m_q->applyFilter(next);
+    m_q->applyFilter({.window = parts & WindowPart ? WindowFilter : QString(),
+                      .rights = parts & RightsPart ? RightsFilter : QString(),
+                      .properties = parts & PropertiesPart ? PropertiesFilter : QString(),
+                      .highlighted = m_highlightedOnly});
 }
 
 void QzTable::ApplyFilterText(const QString &text)
 {
-    Private::Filter next;
-    next.text = text;
-    next.highlighted = m_highlightedOnly;
-    m_q->applyFilter(next);
+    m_q->applyFilter({.text = text, .highlighted = m_highlightedOnly});
 }
 
 void QzTable::SetFilterWithBase(const QString &text)
 {
-    Private::Filter next;
-    next.text = text;
-    next.rights = RightsFilter;
-    next.highlighted = m_highlightedOnly;
-    m_q->applyFilter(next);
+    m_q->applyFilter({.text = text, .rights = RightsFilter, .highlighted = m_highlightedOnly});
 }
 
 void QzTable::SetFilterClearStack(const QString &text)
@@ -42,23 +33,15 @@ void QzTable::PushFilter(const QString &text)
     if (m_q->savedFilters.size() == 20)
         throw Error("Przekroczony zakres SetFilter");
     const Private::Filter before = m_q->filter;
-    if (text != "*") {
-        Private::Filter next;
-        next.text = text;
-        next.highlighted = m_highlightedOnly && !text.isEmpty();
-        m_q->applyFilter(next);
-    }
+    if (text != "*")
+        m_q->applyFilter({.text = text, .highlighted = m_highlightedOnly && !text.isEmpty()});
     m_q->savedFilters.push_back(before);
 }
 
 void QzTable::PushFixedFilter()
 {
     PushFilter("*");
-    Private::Filter next;
-    next.window = WindowFilter;
-    next.rights = RightsFilter;
-    next.highlighted = m_highlightedOnly;
-    m_q->applyFilter(next);
+    m_q->applyFilter({.window = WindowFilter, .rights = RightsFilter, .highlighted = m_highlightedOnly});
 }
 
 void QzTable::PopFilter()

@@ -145,8 +145,8 @@ struct QzTable::Private {
 
     // --- Filters
     struct Filter {
-        QString text;
-        QString window, rights, properties; ///< the parts in force
+        QString text{};
+        QString window{}, rights{}, properties{}; ///< the parts in force
         bool highlighted = false;
     };
     Filter filter;
