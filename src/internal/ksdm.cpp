@@ -260,7 +260,10 @@ void TKsDM::bindPositions()
         if (Kind() == InternalKind::BadDebts && !DM().IsFullAccounting())
             throw Error("Na dowodzie wewnętrznym \"Złe długi - korekta kosztów\" nie można dodawać nowych pozycji.");
     };
-    tblDWPoz.on.beforeInsert += tblDWPoz.on.beforeEdit += tblDWPoz.on.beforeDelete += [this] { checkMayChange(); };
+    tblDWPoz.on.beforeInsert += tblDWPoz.on.beforeEdit += tblDWPoz.on.beforeDelete += [this] {
+        if (IsBooked())
+            throw AbortError();
+    };
     tblDWPoz.on.beforeDelete += [this] { // afterwards the document's change can't be given up
         if (tblDWPoz.BeforeDeleteConfirmation)
             GoOnOnlyIfConfirmed("Na pewno usunąć?");
@@ -269,7 +272,10 @@ void TKsDM::bindPositions()
         if (!tblDowWew.isEditing())
             EditWithRetry(tblDowWew);
     };
-    tblDWPoz["@IKolumna"].onValidate += [this](const Field &column) { checkColumn(column); };
+    tblDWPoz["@IKolumna"].onValidate += [this](const Field &column) {
+        if (!column.isNull() && !mayHaveColumn(column.asInteger()))
+            throw Error("Nie można wybrać kolumny dotyczącej rejestru vat.");
+    };
     tblDWPoz["Kwota"].onChange += [](Field &amount) { SetFieldIfChanged(amount, amount.asCurrency().rounded()); };
     tblDWPoz.on.beforePost += [this] {
         RefuseWithout(
@@ -299,18 +305,6 @@ void TKsDM::newPosition()
 bool TKsDM::mayHaveColumn(int column) const
 {
     return Kind() == InternalKind::SalesSummary || (column != salesRegisterColumn && column != purchaseRegisterColumn);
-}
-
-void TKsDM::checkColumn(const Field &column) const
-{
-    if (!column.isNull() && !mayHaveColumn(column.asInteger()))
-        throw Error("Nie można wybrać kolumny dotyczącej rejestru vat.");
-}
-
-void TKsDM::checkMayChange() const
-{
-    if (IsBooked())
-        throw AbortError();
 }
 
 void TKsDM::checkMayAddOrDelete() const

@@ -39,8 +39,6 @@ private:
     void bindPositions();
     void newPosition();
     bool mayHaveColumn(int column) const;
-    void checkColumn(const Field &column) const;
-    void checkMayChange() const;
     void checkMayAddOrDelete() const;
     void RecalcDwTotal();
 
