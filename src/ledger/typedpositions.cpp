@@ -18,6 +18,10 @@ TypedPositions::TypedPositions(CurrentEntry &entry, EntryDetails &details, Entry
 {
     tblKsiega.on.afterOpen += [this] { m_purposes.clear(); };
     tblKsgPoz.SetOutTableName("KSIĘGA - POZYCJE");
+    tblKsiega["NabywcaPodatnikiem"].onValidate += [this](const Field &) { // it decides which rate they may have
+        if (tblKsiega.followsTyping() && (tblKsgPoz.recordCount() > 0 || tblKsgPoz.modified()))
+            throw AbortError();
+    };
     tblKsgPoz.on.newRecord += [this] { newPosition(); };
     tblKsgPoz.on.beforeInsert += [this] {
         CheckBookedPayments(tblKsiega);

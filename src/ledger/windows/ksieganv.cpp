@@ -204,7 +204,7 @@ EntryLook TfrmKsiegaNV::lookOfEntry() const
         && entry["@IWaluta"].value() == entry["@IWaluta"].oldValue();
     look.fromInternalDocument = !look.editing && entry["Powiazanie_DW"].asInteger() > 0;
     look.inSalesSummary = entry["@IDowod"].asInteger() > 0;
-    look.hasPositions = m_ledger.tblKsgPoz.active() && !m_ledger.tblKsgPoz.isEmpty();
+    look.hasPositions = m_ledger.tblKsgPoz.active() && m_ledger.tblKsgPoz.recordCount() > 0;
     const QzTable &payments = dataModule<TdtmPlatnosc>().tblPlatnosc;
     look.severalInstalments = payments.active() && payments.recordCount() > 1;
     look.vatTyped = entry["KorektaVat"].asBoolean();
@@ -303,7 +303,7 @@ void TfrmKsiegaNV::tableMessage(QzTable &table, TableMessage message)
         continueTyping();
     else if (message == LedgerMessage::EntryDateChanged)
         checkEntryDate();
-    else if (message == PaymentsChangedMessage)
+    else if (message == PaymentsChangedMessage || message == LedgerMessage::DetailsChanged)
         FollowRow();
 }
 

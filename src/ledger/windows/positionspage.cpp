@@ -142,6 +142,8 @@ bool PositionsPage::reckonPositions()
         position.finishEdit();
     if (sale && m_ledger.tblKsiega["Data otrzym./sprzed."].isNull())
         throw Error("Nieokreślona data sprzedaży");
+    if (sale && m_ledger.tblKsiega["NabywcaPodatnikiem"].asBoolean())
+        throw Error("VAT tej sprzedaży rozlicza nabywca (\"Nabywca podat.\"), więc nie dzieli się jej na stawki.");
     const bool added = sale ? TfrmRozbijSprzedaz(m_ledger).Execute(window()) : TfrmSamOsob(m_ledger).Execute(window());
     grid->setFocus();
     if (added && isBooked())

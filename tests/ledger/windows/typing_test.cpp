@@ -689,6 +689,34 @@ TEST_F(LedgerWindow, OnlyWhatIsInTheRegisterAloneMayBelongToReceipts)
     EXPECT_TRUE(mayBelong());
 }
 
+/// A position has the rate that this mark left it, also one that is stored by the click or held back there.
+TEST_F(LedgerWindow, WhoOwesTheVatStandsOnceAPositionIsTyped)
+{
+    auto *mark = window.Pozycja->findChild<QAbstractButton *>("NabywcaPodatnikiem");
+    for (const bool byBuyer : {false, true}) {
+        begin("S");
+        goTo("Kwota brutto");
+        fill({"123"});
+        tick("NabywcaPodatnikiem"); // the position was only begun
+        EXPECT_TRUE(mark->isChecked());
+        focused();
+        if (!byBuyer)
+            tick("NabywcaPodatnikiem");
+        goTo("Kwota brutto");
+        fill({"", "7", ""});
+        type("100");
+        mark->setFocus();
+        tick("NabywcaPodatnikiem");
+        focused();
+        EXPECT_EQ(mark->isChecked(), byBuyer);
+        EXPECT_TRUE(QTest::qWaitFor([&] { return !mark->isEnabled(); }));
+        EXPECT_EQ(positions["Vat%"].asInteger(), int(byBuyer ? VatRate::Np : VatRate::R23));
+        positions.remove();
+        EXPECT_TRUE(mark->isEnabled());
+        entries.cancel();
+    }
+}
+
 TEST_F(LedgerWindow, AnImportThatIsDeclaredMayHaveAnInternalInvoice)
 {
     begin("S");
@@ -1357,6 +1385,13 @@ TEST_F(LedgerWindow, TakingsAreDividedByWhatWasBought)
     EXPECT_EQ(positions["Netto"].asCurrency(), 100);
     EXPECT_EQ(positions["Kolumna"].asInteger(), 6);
     EXPECT_TRUE(user.take().startsWith("I OK. Sprzedaż rozbita."));
+    entries.cancel();
+    begin("S");
+    tick("NabywcaPodatnikiem");
+    goTo("Kwota brutto");
+    fill({"246"});
+    press(Qt::Key_F4);
+    EXPECT_TRUE(user.take().contains("VAT tej sprzedaży rozlicza nabywca"));
 }
 
 TEST_F(LedgerWindow, TakingsThatAreBeingTypedAreDividedOnce)
