@@ -309,7 +309,8 @@ void TfrmDW::bookAll()
     QList<QDate> dates;
     for (int row = 0; row < Table->recordCount(); ++row) {
         const RowPeek peek(*Table, row);
-        if (m_documents.IsBooked() || (*Table)["Data"].asDate() <= GeneralCloseDate())
+        if (m_documents.IsBooked() || (*Table)["Data"].asDate() <= GeneralCloseDate()
+            || !hasAmount((*Table)["@I"].asInteger()))
             continue;
         const bool isWaiting = (*Table)["Lp"].isNull();
         (isWaiting ? waiting : byHand) << (*Table)["@I"].asInteger();

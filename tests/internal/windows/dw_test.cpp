@@ -163,6 +163,7 @@ TEST_F(DocumentsWindowTest, AllThatWaitAreBookedTogether)
     for (const int day : {3, 5, 7})
         StoreInternalDocument({.date = {2014, 3, day}, .positions = {{13, day}}});
     StoreInternalDocument({.date = {2014, 1, 31}, .positions = {{13, 31}}});
+    StoreInternalDocument({.date = {2014, 3, 9}}); // has nothing to book
     WorkDates dates = session().dates();
     dates.generalClose = QDate(2014, 1, 31);
     session().setDates(dates);
@@ -182,7 +183,7 @@ TEST_F(DocumentsWindowTest, AllThatWaitAreBookedTogether)
               "? Zostaną zaksięgowane 2 dowody wewnętrzne. Kontynuować?\nI OK. Zaksięgowano 2 dowody wewnętrzne.");
     EXPECT_EQ(numbers(), "1 1/2014\n2 2/2014\n3 3/2014");
     EXPECT_EQ(stored(R"(SELECT "Nr dowodu","Lp" FROM firm."DOWWEW" ORDER BY "@I")"),
-              "1/2014 1\n2/2014 2\n3/2014 3\n4/2014 -")
+              "1/2014 1\n2/2014 2\n3/2014 3\n4/2014 -\n5/2014 -")
         << "the closed month stays as it is";
 }
 
