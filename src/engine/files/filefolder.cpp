@@ -328,8 +328,5 @@ bool FileFolder::isMeantBy(const QString &sql) const
 
 void FileFolder::throwWriting(int seat)
 {
-    QString user = seat ? m_store.nameOf(seat) : QString();
-    if (const QStringList others = seat ? QStringList() : m_store.otherUsers(); others.size() == 1)
-        user = others.first(); // nobody says that he is writing, but who else could it be
-    throwFileLocked(place(), user);
+    throwFileLocked(place(), seat ? m_store.nameOf(seat) : QString());
 }
