@@ -26,7 +26,6 @@ void RenameFileReplacing(const QString &from, const QString &to);
 /// With its parents; one that exists stays as it is. In a folder that a group shares the new one is shared as well.
 void ForceFolders(const QString &folder);
 void ForceFileFolder(const QString &file); ///< the folder of that file
-void takeAccessOf(const QString &folder, const QString &other); ///< `other`, a folder too, gets its group and rights
 
 /// A new folder with a name that nobody can guess, readable only by this user, for this run of the program.
 QString CreateTempFolder();

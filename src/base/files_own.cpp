@@ -196,16 +196,6 @@ void ForceFolders(const QString &folder)
     }
 }
 
-void takeAccessOf(const QString &folder, const QString &other)
-{
-    struct stat model;
-    const int changed = openFolder(other, 0);
-    const auto closed = qScopeGuard([=] { ::close(changed); });
-    if (::stat(encoded(folder).constData(), &model) != 0 || ::fchown(changed, uid_t(-1), model.st_gid) != 0
-        || ::fchmod(changed, model.st_mode & 07777) != 0)
-        throw failure("Nie można nadać praw do katalogu: ", other);
-}
-
 HeldFolder::HeldFolder(const QString &root) : m_folder(openFolder(root, 0))
 {
     if (m_folder < 0)

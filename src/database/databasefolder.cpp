@@ -1,7 +1,6 @@
 #include "database/databasefolder.h"
 
 #include "base/files.h"
-#include "base/folders.h"
 #include "base/inifile.h"
 #include "base/polish.h"
 #include "core/messages.h"
@@ -12,6 +11,7 @@
 #include "engine/foldertables.h"
 #include "users/rights.h"
 #include <QDir>
+#include <QScopeGuard>
 
 const QString ProgramName = "Lidvar";
 const QString ProgramVersion = "3.08";
@@ -112,18 +112,9 @@ static void fillDatabase(Database &database)
 
 bool IsFolderFree(const QString &folder)
 {
-    const QDir there(folder);
-    return !there.exists() || there.isEmpty(QDir::AllEntries | QDir::Hidden | QDir::NoDotAndDotDot);
-}
-
-/// At home a database is its owner's alone, unless he made the folder for others.
-static void setAccess(const QString &draft, const QString &folder)
-{
-    constexpr auto onlyOwner = QFile::ReadOwner | QFile::WriteOwner | QFile::ExeOwner;
-    if (QFileInfo(folder).isDir())
-        takeAccessOf(folder, draft);
-    else if ((QFileInfo(draft).canonicalFilePath() + '/').startsWith(QDir::home().canonicalPath() + '/'))
-        QFile::setPermissions(draft, onlyOwner);
+    QStringList names = QDir(folder).entryList(QDir::AllEntries | QDir::Hidden | QDir::NoDotAndDotDot);
+    names.removeOne("lost+found"); // a new disk has it
+    return names.isEmpty();
 }
 
 void CreateDatabase(const QString &folder)
@@ -137,26 +128,24 @@ void CreateDatabase(const QString &folder)
     if (!IsFolderFree(folder))
         throw Error("Podany folder nie jest pusty");
     checkShare(folder);
-    // Made beside its place, so that a start that was broken off finds no half database.
-    const QString draft = folder + ".new" + session().connectionId;
+    // Made under another name, so that a start that was broken off finds no half database. A folder that is there may
+    // be a whole disk, and stays.
+    const bool isThere = QFileInfo(folder).isDir();
+    const QString draft = folder + (isThere ? "/.new" : ".new") + session().connectionId;
     ForceFolders(draft);
-    try {
-        setAccess(draft, folder);
-        Database::create(draft);
-        {
-            Database database(draft);
-            fillDatabase(database);
-        }
-        IniFile ini;
-        ini.write(u"Ogólne", u"Nazwa programu", ProgramName);
-        ini.write(u"Ogólne", u"Wersja", ProgramVersion);
-        replaceFile(draft + "/BIN/program.ini", ini.contents());
-        QDir().rmdir(folder);
-        if (!QDir().rename(draft, folder)) // as it is spelled: "lidvar" beside it may be something else
-            throw Error(ErrorKind::FileError, "Nie można utworzyć katalogu " + folder);
-    } catch (...) {
-        DeleteFolderTree(draft);
-        QDir().rmdir(draft);
-        throw;
+    const auto cleared = qScopeGuard([&] { QDir(draft).removeRecursively(); });
+    if (!isThere && (QFileInfo(draft).canonicalFilePath() + '/').startsWith(QDir::home().canonicalPath() + '/'))
+        QFile::setPermissions(draft, QFile::ReadOwner | QFile::WriteOwner | QFile::ExeOwner);
+    Database::create(draft);
+    {
+        Database database(draft);
+        fillDatabase(database);
     }
+    IniFile ini;
+    ini.write(u"Ogólne", u"Nazwa programu", ProgramName);
+    ini.write(u"Ogólne", u"Wersja", ProgramVersion);
+    replaceFile(draft + "/BIN/program.ini", ini.contents());
+    const QString made = isThere ? "/BIN" : "";
+    if (!QDir().rename(draft + made, folder + made)) // as it is spelled: "lidvar" beside it may be something else
+        throw Error(ErrorKind::FileError, "Nie można utworzyć katalogu " + folder);
 }

@@ -7,6 +7,7 @@
 #include "core/session.h"
 #include "support/scripted_messages.h"
 #include <QDir>
+#include <QScopeGuard>
 #include <QTemporaryDir>
 
 namespace {
@@ -81,6 +82,19 @@ TEST_F(NewDatabase, NeverTakesAFolderThatHoldsSomething)
     CreateDatabase(beside);
     EXPECT_TRUE(Database::isValid(beside));
     EXPECT_EQ(readFile(folder + "/list.txt"), "moje");
+}
+
+/// The folder of a disk can't be renamed, nor anything be written beside it.
+TEST_F(NewDatabase, HasRoomOnANewDisk)
+{
+    ForceFolders(folder + "/lost+found");
+    const QString above = QFileInfo(folder).path();
+    QFile::setPermissions(above, QFile::ReadOwner | QFile::ExeOwner);
+    const auto writable = qScopeGuard([&] { QFile::setPermissions(above, QFile::Permissions(0x7700)); });
+    CreateDatabase(folder);
+    EXPECT_TRUE(ValidateDatabaseDir(folder, Report::Quietly));
+    EXPECT_EQ(QDir(folder).entryList(QDir::AllEntries | QDir::Hidden | QDir::NoDotAndDotDot),
+              QStringList({"BIN", "lost+found"}));
 }
 
 TEST_F(NewDatabase, IsOpenedByItsOwnProgramAndVersion)
