@@ -6,7 +6,8 @@
 #include "core/typedrows.h"
 #include "engine/catalogue.h"
 #include "engine/files/fileconnection.h"
-#include <QSet>
+#include "maintenance/firmcard.h"
+#include <QTemporaryDir>
 #include <QUuid>
 
 static QString signsOf(const QString &folder)
@@ -38,26 +39,19 @@ bool knowsSign(const QString &folder, const QString &sign)
         && hasRows(placeOfSigns(folder) + R"( WHERE "Znak"=?1)", {sign});
 }
 
-static QSet<QString> signsIn(const QString &archived, const QString &table)
-{
-    FileConnection file(archived, FileConnection::Read);
-    QSet<QString> signs;
-    if (!file.texts("SELECT 1 FROM pragma_table_info(?1)", table).isEmpty())
-        for (const QStringList &sign : file.texts(R"(SELECT "Znak" FROM )" + table))
-            signs << sign[0];
-    return signs;
-}
-
 QDateTime lastSharedArchive(const QString &archived, const QString &folder)
 {
-    const QSet<QString> signs = signsIn(archived, signsOf(folder));
+    const QTemporaryDir copy; // of a server's tables
+    const QString typed = folder == database().installationFolder() ? "OWNERS" : "KSIEGA";
     try {
-        if (!signs.isEmpty() && database().tableExists(folder, signsOf(folder)))
-            for (const auto &[sign, made] : rowsOf<QString, QDateTime>(
-                     R"(SELECT "Znak","Czas" FROM )" + placeOfSigns(folder) + R"( ORDER BY "@I" DESC)"))
-                if (signs.contains(sign))
-                    return made;
+        FileConnection file(archived);
+        file.exec("ATTACH '" + tablesAsFile(folder, copy.filePath("obecne.db")).replace("'", "''") + "' AS present");
+        const QString latest = R"(SELECT p."%1" FROM present.%2 p JOIN main.%2 USING(%3) ORDER BY p."%4" DESC LIMIT 1)";
+        // Early versions left no signs. There it is the last document, or owner, that both have.
+        const QList<QStringList> shared = file.texts(latest.arg("Czas", signsOf(folder), R"("Znak")", "@I"))
+            + file.texts(latest.arg("@F7DataCzas", typed, R"("@I","@F7DataCzas")", "@F7DataCzas"));
+        return QDateTime::fromString(shared.value(0).value(0), Qt::ISODate);
     } catch (const Error &) { // damaged
+        return {};
     }
-    return {};
 }

@@ -11,6 +11,7 @@ QString signArchive(const QString &folder); ///< before it is copied
 /// all their archives.
 void putSignsInThePast(const QString &folder);
 bool knowsSign(const QString &folder, const QString &sign); ///< whether its books were ever those of that archive
-/// When the last one was made that these books and the database file `archived` have in common. Null when there is
-/// none, or where these can't be read: restoring is also the cure for damaged books.
+/// When the last one was made that these books and the database file `archived` have in common; of archives without
+/// signs, since when they can differ. Null when there is none, or where these can't be read: restoring is also the cure
+/// for damaged books.
 QDateTime lastSharedArchive(const QString &archived, const QString &folder);
