@@ -45,18 +45,32 @@ static void removeOldest(const QDir &folder, const QString &inUse)
 
 void keepReplaced(const QString &file, const QList<int> &firms, const QString &inUse)
 {
-    Archiving copy{.file = file, .description = {"Dane zastąpione przez dane z archiwum"}, .isNoted = false};
+    const auto failure = [&](const QList<ArchiveInfo::Part> &parts) {
+        try {
+            if (!parts.isEmpty())
+                Archiving{.file = file,
+                          .parts = parts,
+                          .description = {"Dane zastąpione przez dane z archiwum"},
+                          .isNoted = false}
+                    .run();
+        } catch (const Error &error) {
+            return "\r\n" + reasonOf(error);
+        }
+        return QString();
+    };
+    QList<ArchiveInfo::Part> parts, sound;
     for (const int firm : firms)
-        copy.parts.append(
-            {firm, database().value(R"(SELECT "Nazwa" FROM bin."FIRM" WHERE "@I"=?1)", {firm}).toString()});
-    if (copy.parts.isEmpty())
-        return;
-    try {
-        copy.run();
-    } catch (const Error &error) { // damaged data may be what is to be replaced
-        GoOnOnlyIfConfirmed("Obecnych danych nie udało się zachować.\r\n\r\n" + reasonOf(error)
-                            + "\r\n\r\nZastąpić je mimo to?");
-        return;
+        parts.append({firm, database().value(R"(SELECT "Nazwa" FROM bin."FIRM" WHERE "@I"=?1)", {firm}).toString()});
+    if (!failure(parts).isEmpty()) { // damaged data may be what is to be replaced: the others stay
+        QString lost;
+        for (const ArchiveInfo::Part &part : parts)
+            if (const QString reason = failure({part}); reason.isEmpty())
+                sound << part;
+            else
+                lost += "\r\n\r\n" + part.text() + ':' + reason;
+        lost += failure(sound);
+        if (!lost.isEmpty())
+            GoOnOnlyIfConfirmed("Obecnych danych nie udało się zachować." + lost + "\r\n\r\nZastąpić je mimo to?");
     }
     removeOldest(QFileInfo(file).dir(), inUse);
 }

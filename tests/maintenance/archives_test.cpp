@@ -32,6 +32,7 @@
 
 using testing::AllOf;
 using testing::HasSubstr;
+using testing::Not;
 
 namespace {
 
@@ -826,6 +827,29 @@ TEST_F(Archives, TakeThePlaceOfDamagedBooks)
     setContractor("NOWY");
     EXPECT_EQ(restore({{first, 1}}), "");
     EXPECT_EQ(contractor(1), "DAWNY");
+}
+
+/// What can't be read keeps nothing else from staying.
+TEST_F(Archives, KeepTheSoundFirmThatTheyReplaceBesideADamagedOne)
+{
+    archive({first, second});
+    const QString folder = books.folder(), copy = disk.filePath("zastapione.spx");
+    closeDatabase();
+    QFile damaged(folder + "/DANE.2/lidvar.db");
+    ASSERT_TRUE(damaged.open(QIODevice::ReadWrite));
+    damaged.seek(4096);
+    damaged.write(QByteArray(damaged.size() - 4096, 'x'));
+    damaged.close();
+    openDatabase(folder);
+    books.setFirm(1);
+    setContractor("NOWY");
+    user.answer(Answer::Yes);
+    EXPECT_EQ(restore({{first, 1}, {second, 2}}, {}, copy), "");
+    EXPECT_THAT(user.take().toStdString(),
+                AllOf(HasSubstr("zachować.\r\n\r\nDane firmy (2) [CIS]:"), Not(HasSubstr("BUK"))));
+    EXPECT_EQ(contractor(1) + contractor(2), "DAWNYDAWNY");
+    Restoring{ChosenArchive::read(copy, anywhere), {}, {{first, 1}}}.run();
+    EXPECT_EQ(contractor(1), "NOWY");
 }
 
 /// The second business of one owner is none of the archive's firms.
