@@ -106,16 +106,14 @@ TEST_F(ArchivesInTheProgram, AreWrittenAndReadByTheirWindows)
         });
         action("&Odtwarzanie z archiwum").trigger();
     };
-    user.answer(Answer::Yes);
     restore("zgaduję");
-    EXPECT_THAT(user.take().toStdString(),
-                AllOf(HasSubstr("- Dane firmy (1) [BUK]\r\n"), EndsWith("\nE Nieprawidłowe hasło")));
+    EXPECT_EQ(user.take(), "E Nieprawidłowe hasło") << "before anything is asked";
     EXPECT_EQ(contractor(), "CIS");
     user.answer(Answer::Yes);
     restore("Żółw 1");
     EXPECT_THAT(user.take().toStdString(),
                 AllOf(StartsWith("? Na pewno odtworzyć dane?\r\n\r\nObecne dane zostaną"),
-                      EndsWith("\nI OK. Odtwarzanie zakończone pomyślnie")));
+                      HasSubstr("- Dane firmy (1) [BUK]\r\n"), EndsWith("\nI OK. Odtwarzanie zakończone pomyślnie")));
     EXPECT_EQ(contractor(), "BUK");
     EXPECT_EQ(session().firm().name, "BUK");
     EXPECT_FALSE(HasDatabaseFailed());

@@ -162,9 +162,9 @@ void TfrmNewActual::OKBtnClick()
     m_archive.check(m_parts->ticked());
     const QString copy = archiveOfReplaced();
     const Restoring chosen{m_archive, Password->text(), choices(), m_decode->isChecked(), copy, conversionUser(this)};
+    chosen.checkPassword();
     if (!isSure(chosen.choices, copy) || !acceptsVersion())
         return;
-    chosen.checkPassword();
     setEnabled(false);
     const auto closed = qScopeGuard([this] {
         setEnabled(true);
