@@ -223,7 +223,7 @@ void stamp(const Archiving &order)
 
 } // namespace
 
-void Archiving::run() const
+QString Archiving::run() const
 {
     const bool isOfAll = !onlyTheirFirm && std::ranges::find(parts, 0, &ArchiveInfo::Part::firm) != parts.end();
     if (isOfAll && !firmsClosedToUser(database()).isEmpty()) // whose settings he can't read
@@ -233,9 +233,10 @@ void Archiving::run() const
     RunningArchiving work(*this);
     const QString archive = work.make();
     ProgressStep("Kopiowanie archiwum");
-    writeVolumes(archive, file, volumeSize, askFolder);
+    const QString place = writeVolumes(archive, file, volumeSize, askFolder);
     if (isNoted && !coded)
         stamp(*this);
+    return place;
 }
 
 // --- The reminder

@@ -21,8 +21,8 @@ struct Archiving {
 
     /// The archive takes its place when it is finished, read back and found to hold all parts; until then an earlier
     /// one of that name stays. Notes the time in what was archived, unless that is coded. Refuses the general data of
-    /// all firms to a user who may not open each of them.
-    void run() const;
+    /// all firms to a user who may not open each of them. Answers where it lies: `askFolder` may have led elsewhere.
+    QString run() const;
 };
 
 /// What the user is asked when he leaves: the general data and the firms whose last archive is older than the settings

@@ -14,9 +14,9 @@ struct VolumeSize {
 std::span<const VolumeSize> volumeSizes();
 
 /// Lays a finished archive into its place. `askFolder` answers another folder for the next volume, which needs that
-/// room; it throws to give up.
-void writeVolumes(const QString &archive, const QString &file, qint64 volumeSize,
-                  const std::function<QString(const QString &folder, qint64 needed)> &askFolder);
+/// room; it throws to give up. Answers where the first one lies.
+QString writeVolumes(const QString &archive, const QString &file, qint64 volumeSize,
+                     const std::function<QString(const QString &folder, qint64 needed)> &askFolder);
 
 /// Gathers an archive that lies in volumes into one file in `folder`; answers `file` itself when it is whole. Throws
 /// for one that was cut off. `askFolder` answers where the volume with this name is, when it isn't beside the others.

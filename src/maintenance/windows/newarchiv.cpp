@@ -214,7 +214,7 @@ void TfrmNewArchiv::OKBtnClick()
                 folders << database().root() + '/' + part.folder();
             pack(folders);
         }
-        archiving.run();
+        rememberArchive(archiving.run());
     } catch (const Error &error) {
         if (error.kind == ErrorKind::Aborted)
             throw;
