@@ -444,8 +444,8 @@ public:
                 work << "- " + done;
         for (const int firm : m_leaving)
             if (m_present.contains(firm)) {
-                const int same = m_withGeneral ? numberAmong(m_archived, firm, m_present[firm]) : firm;
-                for (const QString &done : lostWork(m_books.value(same), folderOfFirm(firm)))
+                const int same = m_withGeneral ? numberAmong(m_archived, firm, m_present[firm]) : 0;
+                for (const QString &done : lostWork(m_books.value(same ? same : firm), folderOfFirm(firm)))
                     work << "- " + PolishUpperCase(m_present[firm].name) + ": " + done;
             }
         if (!work.isEmpty()

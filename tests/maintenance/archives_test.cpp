@@ -913,6 +913,19 @@ TEST_F(Archives, WithoutASignLeaveTransfersSent)
     EXPECT_EQ(column(sent), QStringList()) << "another firm sent it";
 }
 
+/// The books are the same where only the card was lost, and the verification made a new one.
+TEST_F(Archives, KnowTheBooksOfAFirmThatLostItsName)
+{
+    archive({general, first, second});
+    storeUncounted(R"(UPDATE bin."FIRM" SET "Nazwa"='ODZYSKANA FIRMA 1' WHERE "@I"=1)");
+    database().exec(R"(INSERT INTO firm."NPRZELEW"("@I","Kwota","Wyeksportowany") VALUES(1,1230,1))");
+    user.answer(Answer::Yes);
+    EXPECT_EQ(restore({{general, 0}, {first, 1}, {second, 2}}), "");
+    EXPECT_THAT(user.take().toStdString(), AllOf(HasSubstr("miejsce zajmie BUK"), Not(HasSubstr("wpisano tutaj"))));
+    books.setFirm(1);
+    EXPECT_EQ(column(R"(SELECT "Kwota" FROM firm."NPRZELEW" WHERE "Wyeksportowany"=1)"), QStringList{"1230"});
+}
+
 /// Its December stays closed, where the program makes no incomes, and without them no month can be closed.
 TEST_F(Archives, AYearThatWasSentSinceKeepsItsIncomes)
 {
