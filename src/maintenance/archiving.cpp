@@ -161,10 +161,14 @@ private:
                         FileAccess::OnlyOwner);
         }
         if (part.firm != 0 && !m_order.coded) {
-            addFirmCard(at(tablesFile), tablesAsFile(database().installationFolder(), at("ogolne.db")), part.firm,
-                        m_order.onlyTheirFirm);
+            const auto addCard = [&] {
+                addFirmCard(at(tablesFile), tablesAsFile(database().installationFolder(), at("ogolne.db")), part.firm,
+                            m_order.onlyTheirFirm);
+                files << at(firmCardFile);
+            };
+            m_order.isNoted ? addCard() : unlessDamaged(addCard); // books that go are kept without one, too
             replaceFile(at(firmSettingsFile), settingsWithOnly(part.firm), FileAccess::OnlyOwner);
-            files << at(firmCardFile) << at(firmSettingsFile);
+            files << at(firmSettingsFile);
         }
         for (const QFileInfo &file : m_order.coded ? QFileInfoList() : smallFiles(part, held.get()))
             if (!file.fileName().startsWith("lidvar.", Qt::CaseInsensitive) && !file.fileName().startsWith(u'.')

@@ -45,18 +45,16 @@ static void removeOldest(const QDir &folder, const QString &inUse)
 
 void keepReplaced(const QString &file, const QList<int> &firms, const QString &inUse)
 {
+    Archiving copy{.file = file, .description = {"Dane zastąpione przez dane z archiwum"}, .isNoted = false};
     const auto failure = [&](const QList<ArchiveInfo::Part> &parts) {
+        copy.parts = parts;
         try {
             if (!parts.isEmpty())
-                Archiving{.file = file,
-                          .parts = parts,
-                          .description = {"Dane zastąpione przez dane z archiwum"},
-                          .isNoted = false}
-                    .run();
+                copy.run();
+            return QString();
         } catch (const Error &error) {
             return "\r\n" + reasonOf(error);
         }
-        return QString();
     };
     QList<ArchiveInfo::Part> parts, sound;
     for (const int firm : firms)

@@ -586,7 +586,12 @@ private:
     void completeGeneral(Database &draft) const
     {
         keepWhatBooksName(draft, firmsThatStay(m_archived, m_asked.choices));
-        keepLaterRates(draft);
+        try {
+            keepLaterRates(draft);
+        } catch (const Error &error) {
+            if (error.kind != ErrorKind::Corrupt) // the archive is the cure for damaged ones
+                throw;
+        }
         const QDateTime made = m_asked.archive.info.made(); // the cards are from before it
         for (const auto &[part, firm] : m_asked.choices)
             draft.exec(R"(UPDATE bin."FIRM" SET "LastArchiveDate"=?1,"LastArchiveTime"=?2 WHERE "@I"=?3)",

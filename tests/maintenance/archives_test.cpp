@@ -6,6 +6,7 @@
 #include "core/sharedfiles.h"
 #include "data/prefilled.h"
 #include "database/replacement.h"
+#include "engine/files/fileconnection.h"
 #include "engine/files/repair.h"
 #include "engine/firmfolder.h"
 #include "engine/table.h"
@@ -827,6 +828,28 @@ TEST_F(Archives, TakeThePlaceOfDamagedBooks)
     setContractor("NOWY");
     EXPECT_EQ(restore({{first, 1}}), "");
     EXPECT_EQ(contractor(1), "DAWNY");
+}
+
+/// The program told the user to restore them.
+TEST_F(Archives, TakeThePlaceOfDamagedGeneralData)
+{
+    archive({general, first, second});
+    setContractor("NOWY");
+    const QString folder = books.folder(), copy = disk.filePath("zastapione.spx");
+    closeDatabase();
+    const QString damaged = folder + "/BIN/lidvar.db";
+    const int page =
+        FileConnection(damaged).texts("SELECT rootpage FROM sqlite_schema WHERE name='KRAJ'")[0][0].toInt();
+    QFile file(damaged);
+    ASSERT_TRUE(file.open(QIODevice::ReadWrite));
+    file.seek((page - 1) * 4096);
+    file.write(QByteArray(4096, 'x'));
+    file.close();
+    openDatabase(folder);
+    EXPECT_EQ(restore({{general, 0}, {first, 1}, {second, 2}}, {}, copy), "");
+    EXPECT_EQ(contractor(1), "DAWNY");
+    Restoring{ChosenArchive::read(copy, anywhere), {}, {{first, 1}}}.run();
+    EXPECT_EQ(contractor(1), "NOWY") << "the sound books were kept";
 }
 
 /// What can't be read keeps nothing else from staying.
