@@ -97,6 +97,8 @@ public:
             info.signs << m_signs.value(part.firm);
             files << part.file();
         }
+        if (info.parts.isEmpty()) // a colleague has deleted the firm
+            throw Error("Tych danych już nie ma");
         replaceFile(at(ArchiveInfo::fileName), info.written(), FileAccess::OnlyOwner);
         ProgressStep("Sprawdzanie archiwum");
         const QString whole = at("archiwum.spx");

@@ -1047,6 +1047,15 @@ TEST_F(Archives, AreCutIntoVolumesAndJoinedAgain)
     EXPECT_EQ(contractor(1), "DAWNY");
 }
 
+/// A colleague may delete it while the window stands open: its last archive is all that is left.
+TEST_F(Archives, OfADeletedFirmAreNotReplacedByNothing)
+{
+    archive({second});
+    const QByteArray before = readFile(file);
+    EXPECT_THROW(archive({{7, "CIS"}}), Error);
+    EXPECT_TRUE(readFile(file) == before);
+}
+
 TEST_F(Archives, OfOneFirmKeepTheOthersOut)
 {
     database().exec(R"(INSERT INTO bin.ADRMPD("@I","@IFirma","Miejscowość") VALUES(1,1,'BUKOWO'))");

@@ -2,6 +2,7 @@
 
 #include "base/errors.h"
 #include "base/formats.h"
+#include "base/mapped.h"
 #include "core/exceptions.h"
 #include "core/firstlines.h"
 #include "core/messages.h"
@@ -131,10 +132,7 @@ QList<Restoring::Choice> TfrmNewActual::choices() const
 
 static QString namesOf(const QList<Restoring::Choice> &choices)
 {
-    QStringList lines;
-    for (const Restoring::Choice &choice : choices)
-        lines << "- " + choice.part.text();
-    return firstLines(lines);
+    return firstLines(mapped(choices, [](const Restoring::Choice &choice) { return "- " + choice.part.text(); }));
 }
 
 /// What is lost by it stands in the question.
