@@ -156,11 +156,6 @@ bool MoneyEqual(double a, double b)
     return RoundDecimal(-2, a - b) == 0;
 }
 
-bool MoneyEqual(Currency a, Currency b)
-{
-    return (a - b).rounded().isZero();
-}
-
 void PrintTo(Currency amount, std::ostream *out)
 {
     *out << amount.toString().toStdString();

@@ -78,7 +78,6 @@ double RoundDecimal(int exponent, double x);
 
 /// Whether two amounts are the same to the grosz.
 bool MoneyEqual(double a, double b);
-bool MoneyEqual(Currency a, Currency b);
 
 /// So that a failed test shows the amount.
 void PrintTo(Currency amount, std::ostream *out);

@@ -135,9 +135,6 @@ QString Field::displayText() const
     case FieldType::Word:
     case FieldType::Autoinc:
         return displayFormat.isEmpty() ? plainText(now) : formatByPattern(displayFormat, now.toDouble());
-    case FieldType::Date:
-    case FieldType::DateTime:
-        return displayFormat.isEmpty() ? plainText(now) : formatByPattern(displayFormat, now.toDateTime());
     case FieldType::Boolean:
         return now.toBool() ? QStringLiteral("Tak") : QStringLiteral("Nie");
     default:

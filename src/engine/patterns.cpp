@@ -110,10 +110,3 @@ QString formatByPattern(const QString &pattern, double number)
 {
     return formatted(pattern, number < 0 ? -1 : number > 0 ? 1 : 0, std::fabs(number));
 }
-
-QString formatByPattern(const QString &pattern, const QDateTime &moment)
-{
-    QString format = pattern.toLower();
-    format.replace(u'm', u'M').replace(u'n', u'm').replace(QLatin1String("hh"), QLatin1String("HH"));
-    return moment.toString(format);
-}

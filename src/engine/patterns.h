@@ -1,6 +1,5 @@
 #pragma once
 
-#include <QDateTime>
 #include <QString>
 
 class Currency;
@@ -11,6 +10,3 @@ class Currency;
 /// with leading zeros, "00#" too; "positive;negative;zero" for three patterns; 'text' in quotes as it stands.
 QString formatByPattern(const QString &pattern, Currency number);
 QString formatByPattern(const QString &pattern, double number);
-
-/// A date or time by "dd-mm-yyyy hh:nn:ss"; "m" is the month, "n" the minutes.
-QString formatByPattern(const QString &pattern, const QDateTime &moment);

@@ -238,13 +238,6 @@ bool Query::refreshRows()
     return true;
 }
 
-int Query::execSql()
-{
-    Statement statement(m_q->db, m_q->text(*this));
-    m_q->bind(statement);
-    return m_q->db.d().run(statement);
-}
-
 int Query::recordCount() const
 {
     return m_q->rows;

@@ -38,7 +38,6 @@ public:
     std::function<std::vector<int>(const Field &field, const std::function<bool(Currency value)> &matches)> keysWhere;
     /// Values of `:Name`; they can never become part of the text.
     void setParameter(const QString &name, const QVariant &value);
-    int execSql(); ///< anything but a SELECT; answers the rows changed
     /// The places, from 0 and in order, of the rows that meet a condition over the columns of the SELECT, as they are
     /// now. Nothing where all values were read at once.
     std::optional<std::vector<int>> rowsWhere(const Condition &condition) const;
@@ -61,6 +60,6 @@ private:
     std::unique_ptr<Private> m_q;
 };
 
-/// Turns one statement in the users' dialect into SQLite's. Values stay values: nothing typed as one can become a name.
+/// Turns one SELECT in the users' dialect into SQLite's. Values stay values: nothing typed as one can become a name.
 /// Throws InvalidSql.
 QString translateSql(Database &database, const QString &folder, const QString &sql);

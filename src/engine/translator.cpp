@@ -18,12 +18,6 @@ bool Translator::take(const char *word)
     return true;
 }
 
-void Translator::expect(const char *word)
-{
-    if (!take(word))
-        refuse();
-}
-
 void Translator::refuse() const
 {
     QStringList words;
@@ -50,7 +44,7 @@ size_t Translator::behindTable(size_t at) const
 /// Which tables stand in the statement, and by which names their columns are called.
 void Translator::findSources()
 {
-    static const QStringList places{"FROM", "JOIN", "UPDATE", "INTO", ","};
+    static const QStringList places{"FROM", "JOIN", ","};
     for (size_t i = 1; i < m_tokens.size(); ++i) {
         if (m_tokens[i - 1].is("AS") && m_tokens[i].isName())
             m_resultNames.insert(foldedName(m_tokens[i].text), m_tokens[i].text);
@@ -108,8 +102,8 @@ void Translator::table()
         put(plainTable());
     }
     take("AS");
-    static const QStringList behind{"WHERE", "JOIN",  "LEFT",  "RIGHT", "FULL",  "INNER",  "OUTER",  "CROSS",
-                                    "ON",    "GROUP", "ORDER", "SET",   "UNION", "HAVING", "VALUES", "SELECT"};
+    static const QStringList behind{"WHERE", "JOIN", "LEFT",  "RIGHT", "FULL",  "INNER",  "OUTER",
+                                    "CROSS", "ON",   "GROUP", "ORDER", "UNION", "HAVING", "SELECT"};
     if (token().isName() && (token().isQuoted() || !behind.contains(token().text.toUpper())))
         name = foldedName(m_tokens[m_at++].text);
     put(QStringLiteral("AS ") + quotedName(name));
@@ -139,9 +133,7 @@ void Translator::column()
     if (!name.isName())
         refuse();
     m_compared = columnOf(alias, name.text);
-    const QString text = quotedName(m_compared ? m_compared->name : name.text);
-    const bool assigned = level().clause == Set && token().is("=") && (m_out.last() == u"SET" || m_out.last() == u",");
-    put(assigned ? text : quotedName(alias) + u'.' + text);
+    put(quotedName(alias) + u'.' + quotedName(m_compared ? m_compared->name : name.text));
 }
 
 void Translator::word()
@@ -159,14 +151,9 @@ void Translator::word()
 
 void Translator::value(const SqlToken &text)
 {
-    const Clause clause = level().clause;
     const ColumnDef *column = m_compared;
-    if (clause == InsertValues)
-        column = m_insertedAt < m_inserted.size() ? m_inserted[m_insertedAt] : nullptr;
-    else if (token().kind == SqlToken::Sign && token(2).is(".")) // a value before its column: "1.2.2024"<=A.'Data'
+    if (token().kind == SqlToken::Sign && token(2).is(".")) // a value before its column: "1.2.2024"<=A.'Data'
         column = columnOf(tableNameOf(token(1).text), token(3).text);
-    if (text.text.isEmpty() && (clause == Set || clause == InsertValues))
-        return put(QStringLiteral("NULL"));
 
     QString literal = text.text;
     const bool isMoment = column
@@ -191,7 +178,7 @@ void Translator::value(const SqlToken &text)
 bool Translator::emptyComparison()
 {
     const bool equal = token().is("=");
-    if ((!equal && !token().is("<>")) || !token(1).isQuoted() || !token(1).text.isEmpty() || level().clause == Set)
+    if ((!equal && !token().is("<>")) || !token(1).isQuoted() || !token(1).text.isEmpty())
         return false;
     m_at += 2;
     put(equal ? QStringLiteral("IS NULL") : QStringLiteral("IS NOT NULL"));
@@ -315,14 +302,14 @@ bool Translator::keyword()
         nameAggregate();
         return true;
     }
-    if (begins("FROM", Tables) || begins("JOIN", Tables) || begins("UPDATE", Tables)) {
+    if (begins("FROM", Tables) || begins("JOIN", Tables)) {
         if (token().is("("))
             m_ordered = true;
         else
             table();
         return true;
     }
-    if (begins("SET", Set) || begins("WHERE", Where) || begins("ON", Where) || begins("HAVING", Where))
+    if (begins("WHERE", Where) || begins("ON", Where) || begins("HAVING", Where))
         return true;
     if (token(1).is("BY") && (begins("ORDER", Names) || begins("GROUP", Names)))
         return true;
@@ -360,7 +347,6 @@ void Translator::comma()
 {
     ++m_at;
     put(QStringLiteral(","));
-    ++m_insertedAt;
     if (level().clause == Select)
         nameAggregate();
     else if (level().clause == Tables && !token().is("("))
@@ -404,10 +390,10 @@ void Translator::next()
         m_compared = nullptr;
     if (now.is("BETWEEN"))
         level().between = true;
-    static const QStringList plain{"AND",   "OR",    "NOT",    "IN",     "IS",       "NULL",   "LIKE",  "BETWEEN",
-                                   "TRUE",  "BY",    "DESC",   "ASC",    "LEFT",     "RIGHT",  "FULL",  "INNER",
-                                   "OUTER", "CROSS", "ALL",    "CASE",   "FALSE",    "WHEN",   "THEN",  "ELSE",
-                                   "END",   "UNION", "EXISTS", "ESCAPE", "DISTINCT", "VALUES", "DELETE"};
+    static const QStringList plain{"AND",   "OR",    "NOT",    "IN",     "IS",       "NULL",  "LIKE", "BETWEEN",
+                                   "TRUE",  "BY",    "DESC",   "ASC",    "LEFT",     "RIGHT", "FULL", "INNER",
+                                   "OUTER", "CROSS", "ALL",    "CASE",   "FALSE",    "WHEN",  "THEN", "ELSE",
+                                   "END",   "UNION", "EXISTS", "ESCAPE", "DISTINCT", "VALUES"};
     if (now.kind == SqlToken::Word && !plain.contains(now.text.toUpper()))
         return word();
     if (now.is(";") && token(1).kind == SqlToken::End) {
@@ -418,31 +404,18 @@ void Translator::next()
     ++m_at;
 }
 
-QString Translator::rest()
+QString Translator::statement()
 {
+    if (!token().is("SELECT"))
+        refuse();
     while (token().kind != SqlToken::End)
         next();
     if (m_levels.size() != 1)
         refuse();
+    // Rows of one table come in the order of their entry, whatever index SQLite takes.
+    if (m_tablesRead == 1 && !m_ordered && m_depth == 0)
+        put(QStringLiteral("ORDER BY rowid"));
     return m_out.join(u' ');
-}
-
-QString Translator::statement()
-{
-    if (token().is("SELECT")) {
-        // Rows of one table come in the order of their entry, whatever index SQLite takes.
-        const QString text = rest();
-        return m_tablesRead == 1 && !m_ordered && m_depth == 0 ? text + QStringLiteral(" ORDER BY rowid") : text;
-    }
-    if (token().is("UPDATE") || token().is("DELETE"))
-        return rest();
-    if (token().is("INSERT"))
-        return insertRows();
-    if (token().is("ALTER"))
-        return changeTable();
-    if (token().is("CREATE") || token().is("DROP"))
-        return indexStatement();
-    refuse();
 }
 
 QString translateSql(Database &database, const QString &folder, const QString &sql)

@@ -5,9 +5,8 @@
 #include "engine/sqltokens.h"
 #include <QHash>
 
-/// Rewrites a statement word by word. What a quoted text means depends on its place: behind "A." a column, where a
-/// table is expected a table, behind AS and in ORDER BY a name, in the columns of an INSERT a column, anywhere else a
-/// value.
+/// Rewrites a SELECT word by word. What a quoted text means depends on its place: behind "A." a column, where a table is
+/// expected a table, behind AS and in ORDER BY a name, anywhere else a value.
 class Translator {
 public:
     Translator(Database &database, const QString &folder, const QString &sql, int depth)
@@ -18,7 +17,7 @@ public:
     QString statement();
 
 private:
-    enum Clause { Values, Select, Tables, Where, Names, Set, InsertColumns, InsertValues };
+    enum Clause { Values, Select, Tables, Where, Names };
 
     /// What is open between "(" and ")".
     struct Level {
@@ -31,7 +30,6 @@ private:
 
     const SqlToken &token(size_t ahead = 0) const { return m_tokens[std::min(m_at + ahead, m_tokens.size() - 1)]; }
     bool take(const char *word);
-    void expect(const char *word);
     [[noreturn]] void refuse() const;
     void put(const QString &text) { m_out.append(text); }
     Level &level() { return m_levels.back(); }
@@ -40,7 +38,6 @@ private:
     size_t behindTable(size_t at) const;
     const ColumnDef *columnOf(const QString &alias, const QString &name) const;
 
-    QString rest(); ///< translates what is left
     void next();
     void openBracket();
     void closeBracket();
@@ -56,9 +53,6 @@ private:
     void function();
     void cast();
     void nameAggregate();
-    QString insertRows();
-    QString changeTable();
-    QString indexStatement();
     QString plainTable(); ///< the next table with its schema, without an alias
 
     Database &m_database;
@@ -74,8 +68,6 @@ private:
     const ColumnDef *m_compared = nullptr; ///< the column that the next value is compared with
     int m_tablesRead = 0;
     bool m_ordered = false; ///< by itself, or it has no rows of its table
-    std::vector<const ColumnDef *> m_inserted;
-    size_t m_insertedAt = 0;
 };
 
 /// "C:\Lidvar\BIN\BANK.DB", KSIEGA.DB and "ksiega" as the name of the table.

@@ -79,35 +79,13 @@ TEST_F(QueryTest, ReadsTheUsersDialect)
               "1 3");
 }
 
-TEST_F(QueryTest, WritesInTheUsersDialect)
+TEST_F(QueryTest, RefusesWhatIsNoWholeSelect)
 {
-    Query query(db, Query::Dialect::User);
-    const auto run = [&](const char *sql) {
-        query.sql = QStringList{QString::fromUtf8(sql)};
-        return query.execSql();
-    };
-    query.setParameter("PValue", 4);
-    EXPECT_EQ(run("UPDATE \"KSIEGA.DB\" A SET A.'@P'=:PValue, A.'Data wpisu'=\"02.02.2024\" WHERE A.'@I'=2"), 1);
-    EXPECT_EQ(db->value("SELECT \"@P\"||\"Data wpisu\" FROM firm.\"KSIEGA\" WHERE \"@I\"=2"), "42024-02-02");
-    EXPECT_EQ(run("UPDATE KSIEGA.DB A SET A.'@P'=(SELECT MAX(B.'@I') FROM BANK.DB B), A.'Nr dowodu'=\"\""), 3);
-    EXPECT_EQ(db->value("SELECT \"@P\" FROM firm.\"KSIEGA\" WHERE \"Nr dowodu\" IS NULL AND \"@I\"=1"), 2);
-    EXPECT_EQ(run("DELETE FROM \"KSIEGA.DB\" A WHERE A.'@I'=3"), 1);
-    const int held = db->nextKey(db.firmFolder(), "KSIEGA"); // a row that another window is typing
-    EXPECT_EQ(run("INSERT INTO KSIEGA.DB ('Nr dowodu','Data wpisu') VALUES(\"N\",\"05.06.2024\")"), 1);
-    EXPECT_EQ(db->value("SELECT \"@I\" FROM firm.\"KSIEGA\" WHERE \"Data wpisu\"='2024-06-05'"), held + 1);
-    run("INSERT INTO KSIEGA.DB ('Nr dowodu') SELECT B.'Nazwa' FROM BANK.DB B");
-    EXPECT_EQ(ask("SELECT COUNT(*) FROM KSIEGA.DB A"), "5");
-
-    run("ALTER TABLE \"KSIEGA.DB\" ADD \"Moja\" CHAR(5)");
-    run("CREATE INDEX Moj ON KSIEGA.DB (Moja)");
-    run("UPDATE KSIEGA.DB A SET A.'Moja'=\"x\"");
-    run("DROP INDEX \"KSIEGA.DB\".Moj");
-    run("ALTER TABLE \"KSIEGA.DB\" DROP \"Moja\"");
-    for (const char *bad : {"ALTER TABLE KSIEGA.DB DROP \"Lp\"", "DROP TABLE KSIEGA.DB", "PRAGMA user_version=1",
-                            "ATTACH 'x' AS y", "DELETE FROM KSIEGA.DB A; DELETE FROM KP.DB A", "SELECT A.'@I FROM X",
-                            "SELECT A.'Nie ma' FROM KSIEGA.DB A", "UPDATE KSIEGA.DB A SET A.'@P'=:Brak",
-                            "SELECT CAST(A.'@I' AS", "SELECT CAST(A.'@I')", "ALTER TABLE KSIEGA.DB ADD x."})
-        EXPECT_THROW(run(bad), Error) << bad;
+    for (const char *bad :
+         {"DROP TABLE KSIEGA.DB", "PRAGMA user_version=1", "ATTACH 'x' AS y", "DELETE FROM KSIEGA.DB A",
+          "UPDATE KSIEGA.DB A SET A.'@P'=1", "SELECT 1; DELETE FROM KSIEGA.DB A", "SELECT A.'@I FROM X",
+          "SELECT A.'Nie ma' FROM KSIEGA.DB A", "SELECT CAST(A.'@I' AS", "SELECT CAST(A.'@I')"})
+        EXPECT_THROW(ask(bad), Error) << bad;
     try {
         ask("SELECT A.'@I' FROM KSIEGA.DB A WHERE A.'Data wpisu'=\"luty\"");
         FAIL();

@@ -184,25 +184,9 @@ void CalcEdit::focusOutEvent(QFocusEvent *event)
 
 // ---------------------------------------------------------------------------------------------------------------------
 
-SpinEdit::SpinEdit(int from, int to, QWidget *parent) : QSpinBox(parent), DBControl(static_cast<QWidget &>(*this))
+SpinEdit::SpinEdit(int from, int to, QWidget *parent) : QSpinBox(parent)
 {
     setRange(from, to);
-    connect(this, &QSpinBox::valueChanged, this, [this] {
-        if (!m_showing)
-            guarded([this] { typed(); });
-    });
-}
-
-void SpinEdit::showField(const Field *field)
-{
-    m_showing = true;
-    setValue(field ? field->asInteger() : minimum());
-    m_showing = false;
-}
-
-void SpinEdit::storeField(Field &field)
-{
-    field = value();
 }
 
 void SpinEdit::keyPressEvent(QKeyEvent *event)

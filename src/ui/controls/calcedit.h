@@ -38,18 +38,13 @@ private:
     void showCalculator();
 };
 
-/// A whole number with arrows, bound or not.
-class SpinEdit : public QSpinBox, public DBControl {
+/// A whole number with arrows.
+class SpinEdit : public QSpinBox {
     Q_OBJECT
 
 public:
     explicit SpinEdit(int from = 0, int to = 99, QWidget *parent = nullptr);
 
 protected:
-    void showField(const Field *field) override;
-    void storeField(Field &field) override;
     void keyPressEvent(QKeyEvent *event) override;
-
-private:
-    bool m_showing = false;
 };
