@@ -4,7 +4,6 @@
 #include "engine/database_p.h"
 #include "engine/query.h"
 #include "engine/values.h"
-#include <QDir>
 
 // The users' dialect: `SELECT A.'@I' FROM KSIEGA.DB A WHERE UPPER(A.'Opis')="X"`.
 
@@ -95,30 +94,13 @@ void Translator::table()
 {
     ++m_tablesRead;
     QString name = nameOfPath(token().text);
-    if (name.endsWith(QLatin1String(".SQL"))) {
-        put(savedQuery(token().text));
-        ++m_at;
-    } else {
-        put(plainTable());
-    }
+    put(plainTable());
     take("AS");
     static const QStringList behind{"WHERE", "JOIN", "LEFT",  "RIGHT", "FULL",  "INNER",  "OUTER",
                                     "CROSS", "ON",   "GROUP", "ORDER", "UNION", "HAVING", "SELECT"};
     if (token().isName() && (token().isQuoted() || !behind.contains(token().text.toUpper())))
         name = foldedName(m_tokens[m_at++].text);
     put(QStringLiteral("AS ") + quotedName(name));
-}
-
-/// A query that was saved in a file takes the place of a table.
-QString Translator::savedQuery(const QString &path)
-{
-    const QString file = findPath(QDir(m_folder).absoluteFilePath(withSlashes(path)));
-    if (m_depth > 5)
-        throw Error(ErrorKind::InvalidSql, QStringLiteral("Zapytania odwołują się do siebie nawzajem: ") + file);
-    Translator saved(m_database, m_folder, QString::fromUtf8(readOwnFile(file)), m_depth + 1);
-    if (!saved.token().is("SELECT"))
-        saved.refuse();
-    return u'(' + saved.statement() + u')';
 }
 
 void Translator::column()
@@ -413,12 +395,12 @@ QString Translator::statement()
     if (m_levels.size() != 1)
         refuse();
     // Rows of one table come in the order of their entry, whatever index SQLite takes.
-    if (m_tablesRead == 1 && !m_ordered && m_depth == 0)
+    if (m_tablesRead == 1 && !m_ordered)
         put(QStringLiteral("ORDER BY rowid"));
     return m_out.join(u' ');
 }
 
 QString translateSql(Database &database, const QString &folder, const QString &sql)
 {
-    return Translator(database, folder, sql, 0).statement();
+    return Translator(database, folder, sql).statement();
 }

@@ -5,12 +5,12 @@
 #include "engine/sqltokens.h"
 #include <QHash>
 
-/// Rewrites a SELECT word by word. What a quoted text means depends on its place: behind "A." a column, where a table is
-/// expected a table, behind AS and in ORDER BY a name, anywhere else a value.
+/// Rewrites a SELECT word by word. What a quoted text means depends on its place: behind "A." a column, where a table
+/// is expected a table, behind AS and in ORDER BY a name, anywhere else a value.
 class Translator {
 public:
-    Translator(Database &database, const QString &folder, const QString &sql, int depth)
-        : m_database(database), m_folder(folder), m_tokens(sqlTokens(sql)), m_depth(depth)
+    Translator(Database &database, const QString &folder, const QString &sql)
+        : m_database(database), m_folder(folder), m_tokens(sqlTokens(sql))
     {
         findSources();
     }
@@ -44,7 +44,6 @@ private:
     void comma();
     bool keyword();
     void table();
-    QString savedQuery(const QString &path);
     void column();
     void word();
     void value(const SqlToken &text);
@@ -58,7 +57,6 @@ private:
     Database &m_database;
     QString m_folder;
     std::vector<SqlToken> m_tokens;
-    int m_depth;
     size_t m_at = 0;
     QStringList m_out;
     std::vector<Level> m_levels = std::vector<Level>(1);

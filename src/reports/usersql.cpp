@@ -21,8 +21,8 @@ void CheckMayUseSql()
 
 // --- Running
 
-/// Looks at the text that SQLite gets, queries from files included, and at every word of it, however it is quoted:
-/// nothing can be read or called without its name.
+/// Looks at every word of the text that SQLite gets, however it is quoted: nothing can be read or called without its
+/// name.
 static void refuseForbiddenNames(const QString &translated)
 {
     static const QRegularExpression passwords(R"(\bUSERS\b)", QRegularExpression::CaseInsensitiveOption);

@@ -1,8 +1,6 @@
-#include "base/files.h"
 #include "engine/query.h"
 #include "engine/table.h"
 #include "support/database.h"
-#include <QTemporaryDir>
 #include <gmock/gmock.h>
 
 namespace {
@@ -167,46 +165,6 @@ TEST_F(QueryTest, ReadsRowsByTheirKeyWhenTheyAreAskedFor)
     query.setParameter("From", 1000);
     query.refresh();
     EXPECT_TRUE(query.isEmpty());
-}
-
-/// Saved queries are read as tables: amounts by contract and column, as the statement on contracts asks for them.
-TEST_F(QueryTest, ReadsSavedQueriesAsTables)
-{
-    db->exec("INSERT INTO firm.KNTRKTKS(\"@I\",Kontrakt) VALUES(4,'Budowa')");
-    db->exec("INSERT INTO firm.KSIEGPOZ(\"@I\",\"@IKsiega\",\"@IKontrakt\",Kolumna,Netto,\"Data wpisu\") VALUES"
-             "(1,1,4,7,100.10,'2024-01-31'),(2,2,4,7,0.20,'2024-03-01'),(3,1,0,8,5,'2024-01-31'),"
-             "(4,2,NULL,8,6,'2024-03-01'),(5,3,4,7,9,'2023-03-15')");
-    const QTemporaryDir folder;
-    replaceFile(folder.path() + "/k1.sql",
-                R"(SELECT CAST(" " AS CHAR(20)) As Kontrakt,B."Kolumna",SUM(B."Netto") As SumaN
-FROM KSIEGPOZ.DB B
-JOIN KSIEGA.DB   C ON C."@I"=B."@IKsiega"
-WHERE ((B."@IKontrakt"=0)OR(B."@IKontrakt" IS NULL))
-AND(B."Data wpisu" BETWEEN "01.01.2024" AND "31.12.2024")
-GROUP BY C."@I",B."Kolumna")");
-    replaceFile(folder.path() + "/k2.sql", R"(SELECT A."Kontrakt" As Kontrakt,B."Kolumna",SUM(B."Netto") As SumaN
-FROM KNTRKTKS.DB A
-JOIN KSIEGPOZ.DB B ON (B."@IKontrakt"=A."@I")
-JOIN KSIEGA.DB C ON (B."@IKsiega"=C."@I")
-WHERE B."Data wpisu" BETWEEN "01.01.2024" AND "31.12.2024"
-GROUP BY C."@I",Kontrakt,B."Kolumna")");
-    Query query(db, Query::Dialect::User);
-    query.sql = QStringList{
-        R"(SELECT CAST(" " AS CHAR(20)) As Kontrakt,A."Kolumna",SUM(A."SumaN") As SumaNetto, COUNT(*) AS Ile)",
-        "FROM \"" + folder.path() + "\\K1.SQL\" A",
-        R"(GROUP BY A."Kolumna")",
-        "UNION ALL",
-        R"(SELECT A."Kontrakt" As Kontrakt,A."Kolumna",SUM(A."SumaN") As SumaNetto, COUNT(*) AS Ile)",
-        "FROM \"" + folder.path() + "\\K2.SQL\" A",
-        R"(GROUP BY Kontrakt,A."Kolumna")",
-        R"(ORDER BY Kontrakt,A."Kolumna")"};
-    query.open();
-    QStringList rows;
-    for (; !query.eof(); query.next())
-        rows.append(query["Kontrakt"].asString().trimmed() + query["Kolumna"].asString() + u':'
-                    + query["SumaNetto"].asString() + u'/' + query["Ile"].asString());
-    EXPECT_EQ(rows.join(u' '), "8:11/2 Budowa7:100,3/2");
-    EXPECT_EQ(query["SumaNetto"].type(), FieldType::Currency);
 }
 
 TEST_F(QueryTest, RunsAgainWithOtherLinesAndValues)
