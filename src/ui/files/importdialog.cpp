@@ -169,6 +169,8 @@ void ImportDialog::importAll(Existing existing)
 {
     checkFileName();
     const int count = openFile();
+    if (count == 0)
+        throw Error("W pliku nie ma danych połączonych pól. Sprawdź, jak są w nim zapisane („Podgląd”).");
     const FilteredMeanwhile all(Table, Table.RightsFilter);
     const WarningsTogether warnings;
     if (existing == Existing::Go) {

@@ -34,7 +34,7 @@ protected:
     virtual void writeSettings(IniFile &ini) const;
     virtual void preview() = 0;
 
-    virtual int openFile() = 0; ///< answers the number of its records
+    virtual int openFile() = 0; ///< answers the number of its records, 0 when they hold nothing for the table
     virtual void readRecord(int record) = 0; ///< from 0; an error ends the import
     virtual void fillRow() = 0; ///< from that record; after an error the user may go on with the next one
     virtual void rowStored() { }
