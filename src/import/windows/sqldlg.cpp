@@ -7,6 +7,8 @@
 #include "core/secrets.h"
 #include "core/session.h"
 #include "core/settings.h"
+#include "core/typedrows.h"
+#include "engine/catalogue.h"
 #include "import/sqlserver/transfer.h"
 #include "ui/controls/guarded.h"
 #include "ui/controls/helpkey.h"
@@ -269,22 +271,34 @@ QString TfrmSQLDlg::transferInto(const QString &name, bool newFirm) const
     return transfer.summary();
 }
 
+/// Entities that are firms already are passed over: they came before one of the others was refused.
 QString TfrmSQLDlg::transferAll() const
 {
-    const int count = Edit2->count();
-    Progress progress(1, count, "Przenoszenie podmiotów (INSERT) do firm (KORVAN)", {}, Progress::NoBreak);
-    for (int i = 0; i < count; ++i) {
+    const int longest = Catalogue::instance().find("FIRM")->column("Nazwa")->size;
+    int taken = 0;
+    QStringList known;
+    const auto summary = [&] {
+        return "Liczba przeniesionych firm: " + QString::number(taken) + '.'
+            + (known.isEmpty() ? QString() : "\r\nTakie firmy już były: " + known.join(", ") + '.');
+    };
+    Progress progress(1, Edit2->count(), "Przenoszenie podmiotów (INSERT) do firm (KORVAN)", {}, Progress::NoBreak);
+    for (int i = 0; i < Edit2->count(); ++i) {
         const QString name = Edit2->itemText(i);
         progress.step(name);
+        if (hasRows(R"(bin."FIRM" WHERE upper("Nazwa")=upper(?1))", {name.left(longest)})) {
+            known << name;
+            continue;
+        }
         try {
             transferInto(name, true);
+            ++taken;
         } catch (const AbortError &) {
             throw;
         } catch (const Error &error) { // those before it stay
-            throw Error(name + ": " + reasonOf(error) + "\r\nLiczba przeniesionych firm: " + QString::number(i) + '.');
+            throw Error(name + ": " + reasonOf(error) + "\r\n" + summary());
         }
     }
-    return "Liczba przeniesionych firm: " + QString::number(count) + '.';
+    return summary();
 }
 
 void TfrmSQLDlg::OKBtnClick()

@@ -35,12 +35,15 @@ protected:
             asked << server.server + ' ' + server.user + ' ' + name;
             if (server.password != "tajne")
                 throw Error("Login failed");
+            if (name == damaged && prepared > 0)
+                throw Error("Table is damaged");
             if (!name.isEmpty())
                 return entity.database();
-            return [](const QString &) {
-                VendorRow row;
-                row.insert("name", "SWIT");
-                return QList{row};
+            return [this](const QString &) {
+                QList<VendorRow> rows;
+                for (const QString &each : names)
+                    rows.emplaceBack().insert("name", each);
+                return rows;
             };
         };
         window->prepare = [this] { ++prepared; };
@@ -65,6 +68,8 @@ protected:
     ScriptedMessages user;
     VendorTables entity;
     QStringList asked;
+    QStringList names{"SWIT"};
+    QString damaged;
     int prepared = 0;
 };
 
@@ -140,4 +145,26 @@ TEST_F(SqlDialog, TakesAllEntities)
     press(Qt::Key_W, Qt::AltModifier);
     press(Qt::Key_Return);
     EXPECT_TRUE(user.texts().last().contains("Liczba przeniesionych firm: 1.")) << user.take();
+}
+
+TEST_F(SqlDialog, TakesTheOthersOnceADamagedEntityIsMended)
+{
+    const QString first = QString("SWIT").repeated(20); // longer than the name of a firm
+    names = {first, "BUK", "ŻAK"};
+    damaged = "BUK";
+    const auto takeAll = [&] {
+        const QString firm = "firm " + QString::number(session().firm().number) + " insert";
+        writeSecret(firm, "tajne", "KSIEGI");
+        IniWriteString(session().firm().section(), u"SQLSerwer", 1, "KSIEGI");
+        prepared = 0;
+        auto window = show();
+        press(Qt::Key_W, Qt::AltModifier);
+        press(Qt::Key_Return);
+        return user.take().section('\n', -3);
+    };
+    EXPECT_TRUE(takeAll().contains("Table is damaged\r\nLiczba przeniesionych firm: 1."));
+    EXPECT_TRUE(takeAll().contains("Liczba przeniesionych firm: 0.\r\nTakie firmy już były: " + first));
+    damaged.clear();
+    EXPECT_TRUE(takeAll().contains("Liczba przeniesionych firm: 2.\r\nTakie firmy już były: " + first));
+    EXPECT_EQ(database().value(R"(SELECT count(*) FROM bin."FIRM")"), 4);
 }
