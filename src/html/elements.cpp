@@ -19,6 +19,15 @@ using namespace litehtml;
 
 namespace {
 
+/// As browsers take it: "ececec" for "#ececec", and none where nothing is called so. The library would paint it black.
+std::string fillOf(const std::string &colour)
+{
+    if (colour[0] == '#' || colour.starts_with("rgb") || !web_color::resolve_name(colour.c_str(), nullptr).empty())
+        return colour;
+    const bool isNumber = colour.size() == 6 && colour.find_first_not_of("0123456789abcdefABCDEF") == std::string::npos;
+    return isNumber ? '#' + colour : "transparent";
+}
+
 /// An element that is counted each time the library comes to it.
 template <class Base> struct Counted : Base {
     explicit Counted(const std::shared_ptr<document> &document)
@@ -51,8 +60,10 @@ template <class Base> struct Counted : Base {
     void set_attr(const char *name, const char *value) override
     {
         constexpr int highest = 9999;
-        Base::set_attr(name,
-                       t_strcasecmp(name, "start") ? value : std::to_string(std::min(atoi(value), highest)).c_str());
+        if (!t_strcasecmp(name, "start"))
+            Base::set_attr(name, std::to_string(std::min(atoi(value), highest)).c_str());
+        else
+            Base::set_attr(name, t_strcasecmp(name, "bgcolor") ? value : fillOf(value).c_str());
     }
 
 protected:

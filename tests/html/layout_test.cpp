@@ -98,6 +98,25 @@ TEST(PageLayout, PaintsWhateverNumbersItIsTold)
     EXPECT_TRUE(image("<OL start=2000000000" + item) == image("<OL start=9999" + item));
 }
 
+TEST(PageLayout, FillsWithColoursAsBrowsersDo)
+{
+    const auto colourOf = [](const QByteArray &given) {
+        QImage paper(10, 10, QImage::Format_RGB32);
+        paper.fill(Qt::white);
+        QPainter painter(&paper);
+        laidOut("<TABLE cellspacing=0 bgcolor=" + given + "><TR><TD height=50 width=100></TD></TR></TABLE>")
+            .paintSheet(painter, 0);
+        return paper.pixelColor(5, 5).name().toStdString();
+    };
+    for (const auto &[given, shown] : {std::pair{"#ececec", "#ececec"},
+                                       {"ECECEC", "#ececec"},
+                                       {"Silver", "#c0c0c0"},
+                                       {"rgb(1,2,3)", "#010203"},
+                                       {"szary", "#ffffff"},
+                                       {"\"\"", "#ffffff"}})
+        EXPECT_EQ(colourOf(given), shown) << given;
+}
+
 /// A long table names its columns on every sheet.
 TEST(PageLayout, RepeatsTheHeadOfATable)
 {
