@@ -14,7 +14,7 @@
 FileConnection::FileConnection(const QString &file, Way way) : m_file(file), m_folder(HeldFolder::around(file))
 {
     const QString held = m_folder.entry(QFileInfo(file).fileName());
-    claimDatabaseFile(held, way == Create);
+    claimDatabaseFile(held, file, way == Create);
     SqliteFiles::use();
     const int flags = way == Read ? SQLITE_OPEN_READONLY
         : way == ReadUnlocked     ? SQLITE_OPEN_READONLY | SQLITE_OPEN_URI

@@ -25,7 +25,7 @@ FileFolder::FileFolder(FileStore &store, const QString &folder, const QString &s
         ForceFolders(folder);
     else if (!QFileInfo::exists(place()))
         throw tableMissing(place());
-    claimDatabaseFile(place(), create);
+    claimDatabaseFile(place(), place(), create);
     try {
         open(create);
     } catch (...) {

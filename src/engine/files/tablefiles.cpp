@@ -27,11 +27,11 @@ QString seatsFileOf(const QString &installationFolder)
     return installationFolder + QStringLiteral("/lidvar.seats");
 }
 
-void claimDatabaseFile(const QString &file, bool create)
+void claimDatabaseFile(const QString &file, const QString &name, bool create)
 {
     const QFileInfo found(file);
     if (found.isSymLink())
-        throw Error(ErrorKind::FileError, QStringLiteral("Plik bazy danych nie może być dowiązaniem: ") + file);
+        throw Error(ErrorKind::FileError, QStringLiteral("Plik bazy danych nie może być dowiązaniem: ") + name);
     if (create && !found.exists())
         if (const int made = openOwnFile(file, O_RDWR | O_CREAT); made >= 0)
             ::close(made); // nobody has SQLite's locks on it yet

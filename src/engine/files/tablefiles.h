@@ -15,5 +15,5 @@ QString seatsFileOf(const QString &installationFolder); ///< who has the databas
 QByteArray readFileOfFolder(const QString &file);
 
 /// Before SQLite opens the file: it would follow a link, and make a new one with the system's rights in place of the
-/// folder's.
-void claimDatabaseFile(const QString &file, bool create);
+/// folder's. `name` is what its user calls it.
+void claimDatabaseFile(const QString &file, const QString &name, bool create);
