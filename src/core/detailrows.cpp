@@ -81,6 +81,13 @@ QStringList ColumnsOf(const QString &table)
     return mapped(Catalogue::instance().find(table)->columns, &ColumnDef::name);
 }
 
+bool NamesDeletedRow(const QString &table, const QString &column, const QVariant &value)
+{
+    const QString master = Catalogue::instance().find(table)->column(column)->refersTo;
+    return !master.isEmpty() && master != "USERS" && value.toInt() > 0
+        && database().value("SELECT 1 FROM " + sqlNameOf(master) + R"( WHERE "@I"=?1)", {value}).isNull();
+}
+
 int InsertRow(const QString &table, const ColumnValues &values)
 {
     const auto own = std::ranges::find(values, "@I", &std::pair<QString, QVariant>::first);

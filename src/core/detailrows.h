@@ -17,6 +17,8 @@ QList<Row> StoredRows(const QString &table, const QString &condition, const QVar
 /// Values as they are stored, of the rows that `column` names by this key.
 QList<ColumnValues> StoredValues(const QString &table, const QStringList &columns, const QString &column, int key);
 QStringList ColumnsOf(const QString &table);
+/// Whether others have deleted what this value of a column names. Stamps still tell of a user who is gone.
+bool NamesDeletedRow(const QString &table, const QString &column, const QVariant &value);
 int InsertRow(const QString &table, const ColumnValues &values); ///< answers its key
 /// The same for thousands of rows with values for these columns. They get their keys unless "@I" is among them.
 void InsertRows(const QString &table, const QStringList &columns, const QList<QVariantList> &rows);

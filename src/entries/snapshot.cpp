@@ -70,7 +70,7 @@ void DetailsBefore::restore(int entry) const
         }
         for (const auto &[column, value] : row.mid(1))
             if (Field &field = table[column]; field.value() != value)
-                field.setValue(value);
+                field.setValue(NamesDeletedRow("KSIEGPOZ", column, value) ? QVariant() : value);
         table.post();
     }
     StoreDetailRows("KSIEGVAT", "@IKsiega", entry, vatRows);

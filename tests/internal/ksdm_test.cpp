@@ -191,6 +191,26 @@ TEST_F(TypedDocumentTest, IsGivenUpOnceItsMonthIsClosed)
     EXPECT_EQ(all(), before);
 }
 
+TEST_F(TypedDocumentTest, GivenUpNamesNoContractThatAColleagueDeletesMeanwhile)
+{
+    storeUncounted(R"(INSERT INTO firm."KNTRKTKS"("@I","Kontrakt") VALUES(4,'DOM'))");
+    begin({2014, 3, 4});
+    add(13, 30);
+    const auto setContract = [&](const QVariant &contract) {
+        positions.edit();
+        positions["@IKontrakt"].setValue(contract);
+        positions.post();
+    };
+    setContract(4);
+    document.post();
+    setContract({});
+    database().exec(R"(DELETE FROM firm."KNTRKTKS")");
+    database().exec(R"(UPDATE bin."FIRM" SET "CloseDate"='2014-03-31')"); // else it could be stored
+    FollowClosingDates();
+    document.cancel();
+    EXPECT_EQ(stored(R"(SELECT "Kwota","@IKontrakt" FROM firm."DWPOZ")"), "30 -");
+}
+
 TEST_F(TypedDocumentTest, IsNotBookedWhileAColleagueCorrectsIt)
 {
     begin({2014, 3, 4});

@@ -232,6 +232,30 @@ TEST_F(Unfinished, EverythingTypedIsTakenBack)
     }
 }
 
+/// It wasn't in use any more.
+TEST_F(Unfinished, NamesNoContractThatAColleagueDeletesMeanwhile)
+{
+    storeUncounted(R"(INSERT INTO firm."KNTRKTKS"("@I","Kontrakt") VALUES(1,'Budowa'),(2,'Remont'))");
+    entries.Locate("@I", {sale});
+    entries.edit();
+    positions.edit();
+    positions["@IKontrakt"] = 1;
+    positions.post();
+    entries.post();
+    crash([](TdtmKsiega &l) {
+        l.tblKsgPoz.edit();
+        l.tblKsgPoz["@IKontrakt"] = 2;
+        l.tblKsgPoz.post();
+    });
+    EXPECT_EQ(stored(R"(SELECT "@I","@UC" FROM firm."KNTRKTKS" ORDER BY "@I")"), "1 0\n2 1");
+    database().exec(R"(DELETE FROM firm."KNTRKTKS" WHERE "@I"=1)");
+    books();
+    EXPECT_EQ(stored(R"(SELECT count(*),count(nullif("@IKontrakt",0)) FROM firm."KSIEGPOZ" WHERE "@IKsiega"=)"
+                     + QString::number(sale)),
+              "2 0");
+    EXPECT_EQ(stored(R"(SELECT "@I","@UC" FROM firm."KNTRKTKS")"), "2 0");
+}
+
 /// Books of an earlier version are reckoned anew once, when the ledger opens.
 TEST_F(Unfinished, GoesBackBeforeAnythingIsReckonedFromIt)
 {
