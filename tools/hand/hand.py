@@ -37,8 +37,8 @@ class Program:
         """`through` is a command that starts it on another computer, as `nsenter` does."""
         self.home.mkdir(parents=True, exist_ok=True)
         self.socket.unlink(missing_ok=True)
-        settings = {'HOME': self.home, 'XDG_RUNTIME_DIR': self.home, 'QT_QPA_PLATFORM': 'offscreen',
-                    'LIDVAR_HAND': self.socket, 'LD_PRELOAD': self.library}
+        settings = {'HOME': self.home, 'XDG_RUNTIME_DIR': self.home, 'TMPDIR': self.home,
+                    'QT_QPA_PLATFORM': 'offscreen', 'LIDVAR_HAND': self.socket, 'LD_PRELOAD': self.library}
         if day:
             settings |= {'LD_PRELOAD': f'{self.library}:{CLOCK}', 'FAKETIME': f'@{day} 09:00:00',
                          'FAKETIME_DONT_FAKE_MONOTONIC': 1, 'DONT_FAKE_MONOTONIC': 1}
