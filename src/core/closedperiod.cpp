@@ -15,6 +15,14 @@ void RefuseReader()
         throw Error("Nie masz praw do zmian w księgach tej firmy.");
 }
 
+void RefuseToCreate(QzTable &table)
+{
+    if (program().applyTableRights) // its own window may never have been open
+        program().applyTableRights(table);
+    if (!table.MayCreate)
+        throw Error("Nie masz praw do tworzenia nowych pozycji (" + table.OutTableName() + ")");
+}
+
 /// As a colleague may have set it since the session took it over.
 static QDate storedCloseDate()
 {

@@ -10,6 +10,8 @@ enum class RowOperation { Delete = 0, Post = 1, Edit = 2, Paste = 3 };
 /// Throws when the user's group may only read the books, whatever window he began from. Also what guards the closed
 /// period asks it, where all passes that writes into them.
 void RefuseReader();
+/// The same when the group may add no rows to this table: for a command that does so, from whatever window.
+void RefuseToCreate(QzTable &table);
 
 /// Guards the closed period of the books: everything up to the general closing date, inclusive, and what has no date.
 /// Throws when the row of that date lies in it; `soft` asks instead, and only "Tak" goes on.

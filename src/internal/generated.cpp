@@ -9,7 +9,7 @@
 
 int EventNamed(const QString &text)
 {
-    RefuseReader(); // an event without its document would stay
+    RefuseToCreate(dataModule<TKsDM>().tblDowWew); // an event without its document would stay
     auto &ledger = dataModule<TdtmKsiega>();
     const int event = database()
                           .value("SELECT min(\"@I\") FROM " + ledger.tblZdarzenie.SqlName()

@@ -1,5 +1,6 @@
 #include "internal/posting.h"
 
+#include "core/closedperiod.h"
 #include "engine/othercomputers.h"
 #include "internal/ksdm.h"
 #include "ledger/booking.h"
@@ -32,6 +33,7 @@ int BookInternalDocument(int document)
     for (const InternalPosition &position : PositionsOfDocument(document))
         entry.positions.push_back(
             {.column = position.column, .amount = position.amount, .contract = position.contract});
+    RefuseToCreate(dataModule<TdtmKsiega>().tblKsiega);
     RefuseWhileEntryIsTyped("Nie można zaksięgować dowodu wewnętrznego nr " + entry.number);
     const int booked = BookEntry(entry);
     const QVariant number = database().value(R"(SELECT "Lp" FROM firm."KSIEGA" WHERE "@I"=?1)", {booked});

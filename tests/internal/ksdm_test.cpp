@@ -1,5 +1,6 @@
 // An internal document as its user types it.
 
+#include "core/program.h"
 #include "data/closingdates.h"
 #include "internal/internalfixture.h"
 #include "internal/posting.h"
@@ -356,6 +357,17 @@ TEST_F(TypedDocumentTest, NothingIsHalfBooked)
     EXPECT_EQ(stored(R"(SELECT count(*) FROM firm."KSIEGA")"), "0");
     database().exec(R"(UPDATE firm."DOWWEW" SET "Lp"=5)");
     EXPECT_THAT(refusal([&] { BookInternalDocument(made.id); }), HasSubstr("ręcznie określono pole LP"));
+}
+
+/// Whatever window they began from.
+TEST_F(TypedDocumentTest, WhoMayAddNoneMakesAndBooksNone)
+{
+    const auto made = StoreInternalDocument({.date = {2014, 3, 1}, .positions = {{13, 5}}});
+    const auto restore = qScopeGuard([] { program().applyTableRights = {}; });
+    program().applyTableRights = [](QzTable &asked) { asked.MayCreate = asked.tableName() != "DOWWEW"; };
+    EXPECT_THAT(refusal([] { EventNamed("Amortyzacja"); }), HasSubstr("(DOWODY WEWNĘTRZNE)"));
+    program().applyTableRights = [](QzTable &asked) { asked.MayCreate = asked.tableName() != "KSIEGA"; };
+    EXPECT_THAT(refusal([&] { BookInternalDocument(made.id); }), HasSubstr("(KSIĘGA PRZYCHODÓW I ROZCHODÓW)"));
 }
 
 /// Users' filters and statements ask for it.

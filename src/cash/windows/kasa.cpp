@@ -6,6 +6,7 @@
 #include "cash/statements/windows/importactions.h"
 #include "cash/windows/kp.h"
 #include "cash/windows/numberbox.h"
+#include "core/closedperiod.h"
 #include "core/messages.h"
 #include "core/session.h"
 #include "core/settings.h"
@@ -339,8 +340,7 @@ bool TfrmKasa::LGridKeyDown(QKeyEvent &key)
 
 void TfrmKasa::importReports()
 {
-    if (!Table->MayCreate)
-        throw Error("Nie masz praw do tworzenia nowych pozycji (" + Table->OutTableName() + ")");
+    RefuseToCreate(*Table);
     Table->finishEdit();
     TfrmImpKasa::Execute(reportsImportCaption(), this);
     m_cash.ShowStored();

@@ -5,6 +5,7 @@
 #include "base/polish.h"
 #include "base/text.h"
 #include "contractors/kdm.h"
+#include "core/closedperiod.h"
 #include "core/condmessages.h"
 #include "core/desktop.h"
 #include "core/exceptions.h"
@@ -34,8 +35,7 @@ static const QString automatically = QStringLiteral("Automatycznie");
 
 void TfrmImpFak::Execute(QWidget *parent)
 {
-    if (const QzTable &ledger = dataModule<TdtmKsiega>().tblKsiega; !ledger.MayCreate)
-        throw Error("Nie masz praw do tworzenia nowych pozycji (" + ledger.OutTableName() + ")");
+    RefuseToCreate(dataModule<TdtmKsiega>().tblKsiega);
     if (const int program = importProgramOfFirm(); program >= 0)
         TfrmImpFak(program, parent).exec();
 }

@@ -174,7 +174,7 @@ private:
 
 bool ask(Payable &payable, QWidget *parent)
 {
-    RefuseReader();
+    RefuseToCreate(dataModule<TPrzDM>().NPrzelewT);
     QWidget panel;
     return TPolPrzelF(payable, panel, parent).Execute() == PanelDialog::Ok;
 }

@@ -1,10 +1,9 @@
 #include "ui/windows/offerrows.h"
 
+#include "core/closedperiod.h"
 #include "core/messages.h"
-#include "core/program.h"
 #include "core/qztable.h"
 #include "engine/catalogue.h"
-#include <QScopedValueRollback>
 
 QString columnTypedInto(const QzTable &dictionary, const QString &shown)
 {
@@ -17,9 +16,7 @@ int AddToDictionary(QzTable &dictionary, const QString &field, const QString &te
 {
     if (!userAgrees("Dopisać \"" + text + "\" do okna " + dictionary.OutTableName() + "?"))
         return 0;
-    if (program().applyTableRights)
-        program().applyTableRights(dictionary);
-    const QScopedValueRollback byUser(dictionary.RightsEnforced, true);
+    RefuseToCreate(dictionary);
     dictionary.EnsureOpen();
     dictionary.append();
     dictionary[field] = text;

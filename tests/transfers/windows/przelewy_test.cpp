@@ -504,11 +504,11 @@ TEST_F(TransferWindow, ATransferThatGoesToTheBankWhileItIsDeletedIsAskedAbout)
     EXPECT_EQ(table.recordCount(), 1);
 }
 
-TEST_F(TransferWindow, WhoMayOnlyReadPreparesNone)
+TEST_F(TransferWindow, WhoMayAddNonePreparesNone)
 {
     addPurchase();
-    program().hasRight = [](const QString &right) { return right != "PRZELEWY"; };
-    const auto restore = qScopeGuard([] { program().hasRight = {}; });
+    program().applyTableRights = [](QzTable &asked) { asked.MayCreate = asked.tableName() != "NPRZELEW"; };
+    const auto restore = qScopeGuard([] { program().applyTableRights = {}; });
     EXPECT_THROW(PrepareTransfers({1}, nullptr), Error);
 }
 
