@@ -1,6 +1,7 @@
 #include "vat/eucorrections.h"
 
 #include "base/countries.h"
+#include "core/closedperiod.h"
 #include "core/detailrows.h"
 #include "core/qztable.h"
 #include "core/typedrows.h"
@@ -45,6 +46,9 @@ QList<EuCorrection> storedEuCorrections(int year, int month)
 
 void storeEuCorrections(int year, int month, const QList<EuCorrection> &corrections)
 {
+    if (corrections == storedEuCorrections(year, month)) // who may only read prints them, too
+        return;
+    RefuseReader();
     Transaction together(database(), database().firmFolder());
     for (const auto &[kind, table] : tables) {
         database().exec(QString(R"(DELETE FROM firm."%1" WHERE "Rok"=?1 AND "MC"=?2)").arg(table), {year, month});

@@ -2,6 +2,7 @@
 
 #include "base/codepages.h"
 #include "base/files.h"
+#include "core/program.h"
 #include "core/settings.h"
 #include "edecl/windows/evatcel.h"
 #include "edecl/windows/podpis.h"
@@ -459,6 +460,15 @@ TEST_F(VatWindows, CorrectionsOfVatUeArePrintedAndKept)
         click(form, "Drukuj VAT-UEK");
         click(form, "Drukuj VAT-UEK");
         EXPECT_EQ(user.take(), "");
+        program().hasRight = [](const QString &right) { return right != "PRZELEWY"; }; // who may only read
+        const auto restore = qScopeGuard([] { program().hasRight = {}; });
+        click(form, "Drukuj VAT-UEK");
+        EXPECT_EQ(user.take(), "");
+        type("170");
+        press(Qt::Key_Return);
+        click(form, "Drukuj VAT-UEK");
+        EXPECT_EQ(user.take(), "E Nie masz praw do zmian w księgach tej firmy.");
+        program().hasRight = {};
         storeUncounted(R"(UPDATE firm."UEKDOST" SET "KwotaJest"=160)"); // by a colleague
         user.answer(Answer::No);
         click(form, "Drukuj VAT-UEK");
