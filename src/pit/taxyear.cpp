@@ -558,14 +558,19 @@ const TaxScale &TaxYear::scaleOf(const TaxPeriod &period) const
                                    : m_scales[period.date()] = taxScaleAt(EndOfMonthDate(period.date()), true);
 }
 
+bool TaxYear::owesContributions(QDate month) const
+{
+    if (!isOutOfBusiness(m_sources, month))
+        return true;
+    // A first day that the books contradict is mistaken, or that of a partnership that took over the business.
+    const auto revenue = firstRevenue();
+    return revenue && EndOfMonthDate(std::max(month, revenue->date())) < firstBusinessDay(m_sources);
+}
+
 Contributions TaxYear::deductedIn(const TaxPeriod &period) const
 {
-    // A first day that the books contradict is mistaken, or that of a partnership that took over the business.
-    const QDate begun = firstBusinessDay(m_sources);
-    const auto revenue = firstRevenue();
-    const bool isOlder = revenue && EndOfMonthDate(revenue->date()) < begun;
     const auto due = [&](QDate month) {
-        if (isOutOfBusiness(m_sources, month) && !(isOlder && EndOfMonthDate(month) < begun))
+        if (!owesContributions(month))
             return Contributions();
         const auto known = m_due.find(month);
         return known != m_due.end() ? known->second : m_due[month] = contributionsDue(m_ownerRow, month, true);

@@ -33,6 +33,8 @@ public:
     /// The same of an item whose firm's amounts were typed.
     ColumnValues reckonItem(const Row &item) const;
 
+    bool owesContributions(QDate month) const; ///< a business of his ran then
+
     int owner() const { return m_owner; }
     int year() const { return m_year; }
     const QList<Row> &rows() const { return m_rows; } ///< by month

@@ -8,7 +8,7 @@
 #include "engine/table.h"
 #include "entries/vatperiods.h"
 #include "firms/firmfiles.h"
-#include "pit/sources.h"
+#include "pit/taxyear.h"
 #include "pit/zusregister.h"
 #include "print/page.h"
 #include <algorithm>
@@ -199,7 +199,9 @@ void Writer::insurance(const Row &owner)
         return;
     if (UsesZusRegisterAt(owner, m_options.firstDay()))
         return registeredInsurance(owner);
-    if (isOutOfBusiness(SourcesOf(owner["@I"].asInteger()), m_options.firstDay()))
+    if (std::ranges::none_of(std::array{TaxKind::Pit5, TaxKind::Pit5L, TaxKind::Pit28}, [&](TaxKind kind) {
+            return TaxYear(owner["@I"].asInteger(), kind, m_options.year).owesContributions(m_options.firstDay());
+        }))
         return;
     const Contributions contributions = contributionsDue(owner, m_options.firstDay());
     begin();

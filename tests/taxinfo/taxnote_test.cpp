@@ -125,6 +125,15 @@ TEST_F(Office, AsksForNoQuarterlyTaxWithinAQuarter)
               "Składka ZUS (52 - zdrowotne)\n"
               "DO ZAPŁATY: 261,73\n"
               "Termin zapłaty: 10-06-2013");
+    const TaxNoteOptions contributionsOfMay{
+        .year = 2013, .month = 5, .incomeTax = false, .vat = false, .insurance = true};
+    const QString asked = ownersNote(contributionsOfMay);
+    set(R"("FIRM" SET "Data rozp. działalności"='2013-07-05')");
+    EXPECT_EQ(ownersNote(contributionsOfMay), "") << "his business hasn't begun";
+    insert(R"("PIT5"("@I","@IOwner","Rok","Miesiac","@PIT5L") VALUES(100,1,2013,2,1))");
+    insert(R"("POZPIT5"("@I","@IOwner","Rok","Miesiac","@PIT5L","F_przychod") VALUES(100,1,2013,2,1,500))");
+    EXPECT_EQ(ownersNote(contributionsOfMay), asked) << "but for its books, and the tax deducts them";
+    set(R"("FIRM" SET "Data rozp. działalności"=NULL)");
     set(R"("UDZIAL" SET "Do"='2013-05-31')");
     EXPECT_EQ(ownersNote({.year = 2013, .month = 6, .incomeTax = false, .vat = false, .insurance = true}), "")
         << "his business has ended";
