@@ -224,7 +224,5 @@ bool StatementColumns::eventFilter(QObject *watched, QEvent *event)
         event->ignore();
         return true;
     }
-    bool done = true;
-    guarded([&] { done = listKey(static_cast<QListWidget *>(watched), key); });
-    return done;
+    return guardedKey([&] { return listKey(static_cast<QListWidget *>(watched), key); });
 }

@@ -10,6 +10,13 @@ void guarded(const std::function<void()> &action)
     showErrors(action);
 }
 
+bool guardedKey(const std::function<bool()> &action)
+{
+    bool done = true;
+    guarded([&] { done = action(); });
+    return done;
+}
+
 ButtonHeld::ButtonHeld(QAction &button) : m_button(button)
 {
     m_button.setCheckable(true);

@@ -10,6 +10,8 @@ class QPushButton;
 
 /// Runs what a signal of Qt asks for. An error is shown as every other one, but does not fly through Qt's own code.
 void guarded(const std::function<void()> &action);
+/// The same for a key: whether something was done with it, or failed.
+bool guardedKey(const std::function<bool()> &action);
 
 /// While it lives, the toolbar button shows held down: what it opened is still open.
 class ButtonHeld {

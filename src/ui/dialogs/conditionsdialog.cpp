@@ -119,11 +119,7 @@ void TQueryF::makeParts()
         cell.background = cell.selected ? QColor(0, 0, 128) : QColor(0, 0, 255);
         cell.color = Qt::white;
     };
-    m_grid->keyDown = [this](QKeyEvent &key) {
-        bool done = true;
-        guarded([&] { done = gridKey(key); });
-        return done;
-    };
+    m_grid->keyDown = [this](QKeyEvent &key) { return gridKey(key); };
 
     auto *left = new QVBoxLayout;
     left->addWidget(m_grid, 1);

@@ -35,11 +35,7 @@ TDbfPreviewF::TDbfPreviewF(const QString &file, CodePage page, QWidget *parent)
     m_navigator->SetDataSource(&m_source);
     m_grid->setSource(&m_source);
     m_grid->paintCell = [this](CellPaint &cell) { paint(cell); };
-    m_grid->keyDown = [this](QKeyEvent &key) {
-        bool done = true;
-        guarded([&] { done = gridKey(key); });
-        return done;
-    };
+    m_grid->keyDown = [this](QKeyEvent &key) { return gridKey(key); };
     auto *layout = new QVBoxLayout(this);
     layout->addWidget(m_navigator, 0, Qt::AlignLeft);
     layout->addWidget(m_grid);

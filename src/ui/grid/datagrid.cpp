@@ -558,7 +558,7 @@ bool DataGrid::editorKey(QKeyEvent &key)
         dataset()->state() == DatasetState::Insert && !dataset()->modified() && editableField(-1).isEmpty();
     if (key.key() == Qt::Key_Escape && choice && choice->isListOpen() && !begun)
         return false; // closes the list, and only the next one gives the row up
-    if (keyDown && keyDown(key))
+    if (keyDown && guardedKey([&] { return keyDown(key); }))
         return true;
     const bool vertical = key.key() == Qt::Key_Up || key.key() == Qt::Key_Down || key.key() == Qt::Key_PageUp
         || key.key() == Qt::Key_PageDown;
@@ -606,7 +606,7 @@ void DataGrid::afterLeaving()
 void DataGrid::keyPressEvent(QKeyEvent *event)
 {
     showCurrentRow(); // the wheel may have left it behind
-    if (keyDown && keyDown(*event))
+    if (keyDown && guardedKey([&] { return keyDown(*event); }))
         return;
     const bool character = !event->text().isEmpty() && event->text().at(0).isPrint()
         && !(event->modifiers() & (Qt::ControlModifier | Qt::AltModifier));
@@ -620,7 +620,7 @@ void DataGrid::keyPressEvent(QKeyEvent *event)
 bool DataGrid::focusNextPrevChild(bool next)
 {
     QKeyEvent key(QEvent::KeyPress, next ? Qt::Key_Tab : Qt::Key_Backtab, next ? Qt::NoModifier : Qt::ShiftModifier);
-    if (keyDown && keyDown(key))
+    if (keyDown && guardedKey([&] { return keyDown(key); }))
         return true;
     if (const QString field = editable ? editableField(next ? 1 : -1) : QString(); !field.isEmpty()) {
         setCurrentField(field);

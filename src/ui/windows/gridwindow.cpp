@@ -26,11 +26,7 @@ GridWindow::GridWindow(QWidget *parent) : QDialog(parent), m_grid(new DataGrid(t
 {
     setWindowFlags(Qt::Window | Qt::WindowSystemMenuHint | Qt::WindowMinMaxButtonsHint | Qt::WindowCloseButtonHint);
     m_grid->setSource(&Source);
-    m_grid->keyDown = [this](QKeyEvent &key) {
-        bool done = true;
-        guarded([&] { done = LGridKeyDown(key); });
-        return done;
-    };
+    m_grid->keyDown = [this](QKeyEvent &key) { return LGridKeyDown(key); };
     qApp->installEventFilter(this);
 }
 
@@ -213,9 +209,7 @@ bool GridWindow::eventFilter(QObject *watched, QEvent *event)
     const auto *receiver = static_cast<QWidget *>(watched);
     if (receiver->window() != this || receiver != focusWidget())
         return false; // a key that a control leaves comes by once more for each of its parents
-    bool done = true;
-    guarded([&] { done = FormKeyDown(static_cast<QKeyEvent &>(*event)); });
-    return done;
+    return guardedKey([&] { return FormKeyDown(static_cast<QKeyEvent &>(*event)); });
 }
 
 bool GridWindow::FormKeyDown(QKeyEvent &key)

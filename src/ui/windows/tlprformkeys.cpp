@@ -149,11 +149,7 @@ void TLPRForm::joinDetailGrids()
         if (!grid->left)
             grid->left = [this, grid] { LeaveDetailGrid(*grid); };
         if (!grid->keyDown)
-            grid->keyDown = [this, grid](QKeyEvent &key) {
-                bool done = true;
-                guarded([&] { done = GridKeyAction(*grid, key); });
-                return done;
-            };
+            grid->keyDown = [this, grid](QKeyEvent &key) { return GridKeyAction(*grid, key); };
     }
 }
 
