@@ -4,7 +4,8 @@
 #include "base/errors.h"
 #include "base/polish.h"
 #include "base/text.h"
-#include <QSet>
+#include <optional>
+#include <set>
 
 namespace {
 
@@ -27,6 +28,25 @@ QStringList linesOf(const QByteArray &file)
             refuse(i);
     }
     return lines;
+}
+
+/// What `read` makes of each line from that one on, but for empty ones.
+template <class Entry>
+QList<Entry> entriesOf(const QByteArray &file, qsizetype first, std::optional<Entry> (*read)(const QString &line))
+{
+    QList<Entry> entries;
+    const QStringList lines = linesOf(file);
+    for (qsizetype i = first; i < lines.size(); ++i) {
+        if (lines[i].trimmed().isEmpty())
+            continue;
+        const std::optional<Entry> entry = read(lines[i]);
+        if (!entry)
+            refuse(i);
+        entries << *entry;
+    }
+    if (entries.isEmpty())
+        refuse(0);
+    return entries;
 }
 
 QString memoOf(const QStringList &lines)
@@ -79,62 +99,39 @@ QStringList SplitCommaList(const QString &text)
 
 QList<LibraryBank> readBankLibrary(const QByteArray &file)
 {
-    QList<LibraryBank> banks;
-    QSet<QString> numbers;
-    const QStringList lines = linesOf(file);
-    for (qsizetype i = 0; i < lines.size(); ++i) {
-        if (lines[i].trimmed().isEmpty())
-            continue;
-        const LibraryBank bank{lines[i].section(u';', 1, 1), lines[i].section(u';', 2).trimmed().left(longestName)};
-        if (DigitsOnly(bank.number.left(8)).size() != 8 || bank.number.size() > 15 || bank.name.isEmpty())
-            refuse(i);
-        if (!numbers.contains(bank.number))
-            banks << bank;
-        numbers << bank.number;
-    }
-    if (banks.isEmpty())
-        refuse(0);
+    QList<LibraryBank> banks = entriesOf<LibraryBank>(file, 0, [](const QString &line) {
+        const LibraryBank bank{line.section(u';', 1, 1), line.section(u';', 2).trimmed().left(longestName)};
+        const bool isBank =
+            DigitsOnly(bank.number.left(8)).size() == 8 && bank.number.size() <= 15 && !bank.name.isEmpty();
+        return isBank ? std::optional(bank) : std::nullopt;
+    });
+    banks.removeIf(
+        [known = std::set<QString>()](const LibraryBank &bank) mutable { return !known.insert(bank.number).second; });
     return banks;
 }
 
 QList<LibraryOffice> readTaxOfficeLibrary(const QByteArray &file)
 {
-    QList<LibraryOffice> offices;
-    const QStringList lines = linesOf(file);
-    for (qsizetype i = 1; i < lines.size(); ++i) {
-        if (lines[i].trimmed().isEmpty())
-            continue;
-        const QStringList fields = lines[i].split(u';');
+    return entriesOf<LibraryOffice>(file, 1, [](const QString &line) -> std::optional<LibraryOffice> {
+        const QStringList fields = line.split(u';');
         if (fields.size() < officeFields)
-            refuse(i);
+            return {};
         const LibraryOffice office = officeOf(fields);
-        if (office.name.trimmed().isEmpty() || office.code.size() > 4 || !IsAllDigits(office.code))
-            refuse(i);
-        offices << office;
-    }
-    if (offices.isEmpty())
-        refuse(0);
-    return offices;
+        const bool isOffice = !office.name.trimmed().isEmpty() && office.code.size() <= 4 && IsAllDigits(office.code);
+        return isOffice ? std::optional(office) : std::nullopt;
+    });
 }
 
 QList<LibraryKind> readKindLibrary(const QByteArray &file)
 {
-    QList<LibraryKind> kinds;
-    const QStringList lines = linesOf(file);
-    for (qsizetype i = 0; i < lines.size(); ++i) {
-        if (lines[i].trimmed().isEmpty())
-            continue;
-        const QStringList fields = lines[i].split(u';');
+    return entriesOf<LibraryKind>(file, 0, [](const QString &line) {
+        const QStringList fields = line.split(u';');
         const QString rate = fields.value(2).trimmed().replace(u',', u'.');
         bool isNumber = rate.isEmpty();
         const LibraryKind kind{fields[0].trimmed(), fields.value(1).trimmed().left(longestKind),
                                isNumber ? 0 : rate.toDouble(&isNumber)};
-        if (kind.symbol.size() != 3 || !IsAllDigits(kind.symbol) || kind.name.isEmpty() || !isNumber
-            || !(kind.rate >= 0 && kind.rate <= 100))
-            refuse(i);
-        kinds << kind;
-    }
-    if (kinds.isEmpty())
-        refuse(0);
-    return kinds;
+        const bool isKind = kind.symbol.size() == 3 && IsAllDigits(kind.symbol) && !kind.name.isEmpty() && isNumber
+            && kind.rate >= 0 && kind.rate <= 100;
+        return isKind ? std::optional(kind) : std::nullopt;
+    });
 }
