@@ -338,6 +338,19 @@ TEST_F(ListWindow, StaysOpenWithARowThatCannotBeStored)
     EXPECT_EQ(table["Nr dowodu"].asString(), "7");
 }
 
+TEST_F(ListWindow, EscapeGivesUpARowThatWasRefused)
+{
+    table.on.beforePost += [] { throw AbortError(); };
+    Documents window(table);
+    showAndActivate(window);
+    window.LGrid->setCurrentField("Kwota");
+    type("99,90");
+    press(Qt::Key_Return);
+    EXPECT_TRUE(table.isEditing() && !window.LGrid->isEditing());
+    press(Qt::Key_Escape);
+    EXPECT_TRUE(window.isVisible() && !table.isEditing());
+}
+
 TEST_F(ListWindow, AChoiceCanBeginWithASearch)
 {
     Documents window(table);

@@ -71,8 +71,8 @@ bool TLForm::LGridKeyDown(QKeyEvent &key)
             EditOrInsert();
         return true;
     case Qt::Key_Escape:
-        if (!editor && Table->state() != DatasetState::Insert)
-            break;
+        if (!editor && Table->state() != DatasetState::Insert && !(LGrid->editable && Table->modified()))
+            break; // what was refused is given up, too
         Table->cancel();
         LGrid->closeEditor(false);
         return true;
