@@ -2,6 +2,7 @@
 
 #include "base/errors.h"
 #include "base/text.h"
+#include "edecl/namespaces.h"
 #include <QFile>
 #include <QHash>
 
@@ -131,6 +132,17 @@ XmlElement authorizationData(const Taxpayer &person, Currency previousIncome)
     data.blanksBefore = 2;
     data.space(4, 2);
     return data;
+}
+
+XmlElement finishedDocument(const XmlNode &root, const Declaration &declaration, const char *formNamespace,
+                            bool takesPersonsData, bool ownPerson)
+{
+    XmlElement document = root.element();
+    if (formNamespace)
+        addNamespaces(document, formNamespace, ownPerson);
+    if (takesPersonsData && declaration.options.authorizationData)
+        document.children.push_back(authorizationData(declaration.taxpayer, declaration.options.previousIncome));
+    return document;
 }
 
 /// Throws for a text that is longer than the gateway takes.

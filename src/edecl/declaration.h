@@ -50,6 +50,9 @@ void addCorrectionReason(const XmlNode &declaration, const QString &reason, cons
 
 /// What stands in for the signature of a declaration that a natural person sends unsigned; goes last into the root.
 XmlElement authorizationData(const Taxpayer &person, Currency previousIncome);
+/// With both, where its form has them: the schemas that it names (edecl/namespaces.h), and a person's data.
+XmlElement finishedDocument(const XmlNode &root, const Declaration &declaration, const char *formNamespace,
+                            bool takesPersonsData, bool ownPerson = false);
 
 /// Removes an earlier file, so that after an error there is none that could be taken for this declaration; builds the
 /// document and writes it. Texts that are too long for the gateway throw.

@@ -2,7 +2,6 @@
 
 #include "base/errors.h"
 #include "core/condmessages.h"
-#include "edecl/namespaces.h"
 #include "edecl/pit28attachments.h"
 
 namespace {
@@ -118,13 +117,7 @@ XmlElement pit28Document(const Declaration &declaration, const Pit28Variant &var
     addPit28Attachments(root["Zalaczniki"], declaration);
     if (declaration.options.correction)
         addCorrectionReason(root, declaration.options.reason, variant.formNamespace ? "2-0E" : nullptr);
-
-    XmlElement document = root.element();
-    if (variant.formNamespace)
-        addNamespaces(document, variant.formNamespace);
-    if (declaration.options.authorizationData)
-        document.children.push_back(authorizationData(declaration.taxpayer, declaration.options.previousIncome));
-    return document;
+    return finishedDocument(root, declaration, variant.formNamespace, true);
 }
 
 } // namespace

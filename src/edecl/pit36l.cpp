@@ -1,7 +1,6 @@
 #include "edecl/pit36l.h"
 
 #include "base/errors.h"
-#include "edecl/namespaces.h"
 #include "edecl/pitb.h"
 #include "tax/pit36lboxes.h"
 
@@ -177,13 +176,7 @@ XmlElement pit36lDocument(const Declaration &declaration, const Pit36lVariant &v
     addPitbAttachments(root["Zalaczniki"], declaration, variant.pitb);
     if (declaration.options.correction)
         addCorrectionReason(root, declaration.options.reason, variant.formNamespace ? "2-0E" : nullptr);
-
-    XmlElement document = root.element();
-    if (variant.formNamespace)
-        addNamespaces(document, variant.formNamespace, variant.number >= 9);
-    if (declaration.options.authorizationData && variant.number > 5)
-        document.children.push_back(authorizationData(declaration.taxpayer, declaration.options.previousIncome));
-    return document;
+    return finishedDocument(root, declaration, variant.formNamespace, variant.number > 5, variant.number >= 9);
 }
 
 } // namespace

@@ -4,7 +4,6 @@
 #include "base/text.h"
 #include "core/messages.h"
 #include "core/session.h"
-#include "edecl/namespaces.h"
 #include "edecl/vat7positions.h"
 #include "vat/vat7.h"
 
@@ -209,13 +208,7 @@ XmlElement vat7Document(const Declaration &declaration)
     root["Oswiadczenie"] = truthStatement;
     if (variant.period > 9)
         addAttachments(root, variant, declaration);
-
-    XmlElement document = root.element();
-    if (variant.formNamespace)
-        addNamespaces(document, variant.formNamespace);
-    if (variant.period >= 12 && declaration.options.authorizationData)
-        document.children.push_back(authorizationData(declaration.taxpayer, declaration.options.previousIncome));
-    return document;
+    return finishedDocument(root, declaration, variant.formNamespace, variant.period >= 12);
 }
 
 void MakeEVat7(const QString &path, const Declaration &declaration)
