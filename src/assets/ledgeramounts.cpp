@@ -21,9 +21,7 @@ LedgerColumns ledgerColumns(AssetDocument kind, bool forAssets)
 
 std::optional<Currency> amountOf(int entry, AssetDocument kind, bool forAssets)
 {
-    std::vector<Position> positions;
-    for (const StoredPosition &stored : PositionsOf(entry))
-        positions.push_back(stored.position);
+    const std::vector<Position> positions = PlainPositionsOf(entry);
     LedgerColumns columns = ledgerColumns(kind, forAssets);
     if (columns.has(fixedAssetColumn)
         && std::ranges::any_of(positions, [](const Position &p) { return p.column == fixedAssetColumn; }))

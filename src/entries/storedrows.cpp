@@ -152,6 +152,14 @@ QHash<int, std::vector<StoredPosition>> PositionsOf(const QList<int> &entries)
     return positions;
 }
 
+std::vector<Position> PlainPositionsOf(int entry)
+{
+    std::vector<Position> positions;
+    for (const StoredPosition &stored : PositionsOf(entry))
+        positions.push_back(stored.position);
+    return positions;
+}
+
 void UpdatePositionAmounts(const std::vector<StoredPosition> &positions)
 {
     for (const auto &[id, position] : positions) {

@@ -30,6 +30,7 @@ inline std::vector<StoredPosition> PositionsOf(int entry)
 {
     return PositionsOf(QList{entry}).value(entry);
 }
+std::vector<Position> PlainPositionsOf(int entry); ///< without their keys
 /// Writes the amounts of positions that were reckoned anew.
 void UpdatePositionAmounts(const std::vector<StoredPosition> &positions);
 

@@ -339,10 +339,7 @@ private:
     {
         const EntryToBook &entry = prepared.entry;
         const int id = BookEntry(entry);
-        std::vector<Position> positions;
-        for (const StoredPosition &stored : PositionsOf(id))
-            positions.push_back(stored.position);
-        const EntryTotals totals = totalsOf(positions, entry.kind);
+        const EntryTotals totals = totalsOf(PlainPositionsOf(id), entry.kind);
         gross = grossOf(totals, entry.currency);
         UpdateRow("KSIEGA", id, {{"Kwota brutto", valueOrNull(gross)}});
         storePayments(prepared, id, amountDue(totals));

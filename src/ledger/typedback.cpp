@@ -43,8 +43,7 @@ TypedBack::State TypedBack::now() const
     for (const QString &column : following)
         state.fields[column] = m_entry.tblKsiega[column].value();
     if (m_entry.HasPositions())
-        for (const StoredPosition &stored : PositionsOf(m_entry.id()))
-            state.positions.push_back(stored.position);
+        state.positions = PlainPositionsOf(m_entry.id());
     return state;
 }
 

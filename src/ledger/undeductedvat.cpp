@@ -36,18 +36,10 @@ void UndeductedVat::afterDelete()
     removePosition(std::exchange(m_costOfDeleted, 0));
 }
 
-static std::vector<Position> positionsOf(int entry)
-{
-    std::vector<Position> positions;
-    for (const StoredPosition &stored : PositionsOf(entry))
-        positions.push_back(stored.position);
-    return positions;
-}
-
 /// The position that has its VAT and was added by the program, or named by the user; 0 without one.
 int UndeductedVat::costOf(const Position &position) const
 {
-    const std::vector<Position> positions = positionsOf(m_entry.id());
+    const std::vector<Position> positions = PlainPositionsOf(m_entry.id());
     const std::vector<std::optional<int>> owners = vatCosts(positions);
     const bool isAdded = !vatAsCost(position.purpose, position.vat, BooksOfFirm()).isZero();
     for (std::size_t i = 0; i < positions.size(); ++i)
@@ -88,7 +80,7 @@ Currency UndeductedVat::costBefore(Purpose now) const
     const bool isDeductedNow = isDeducted(now);
     if (before != Purpose::Bo || (!isDeductedNow && vatAsCost(now, vat, BooksOfFirm()).isZero()))
         return vatAsCost(before, vat, BooksOfFirm());
-    const std::vector<Position> positions = positionsOf(m_entry.id());
+    const std::vector<Position> positions = PlainPositionsOf(m_entry.id());
     const auto same = std::ranges::find(positions, tblKsgPoz["@I"].asInteger(), &Position::id);
     const bool isBooked = same != positions.end() && vatBookedBeside(positions)[std::size_t(same - positions.begin())];
     return isBooked
@@ -127,7 +119,7 @@ void UndeductedVat::askWhoseVat()
 {
     if (m_entry.modes.ImportMode)
         return;
-    const std::vector<Position> positions = positionsOf(m_entry.id());
+    const std::vector<Position> positions = PlainPositionsOf(m_entry.id());
     const std::vector<std::optional<int>> owners = vatCosts(positions);
     bool isAsked = false;
     for (std::size_t i = 0; i < positions.size(); ++i) {
