@@ -269,7 +269,10 @@ void PayIncomeTax(const Dataset &declaration, IncomeTax kind, QWidget *parent)
         const Contributions recorded = contributionsRecorded(owner, month);
         zus.recorded = {recorded.social, recorded.health, recorded.labourFund};
         zus.from = payable.from;
-        count += CreateZusTransfers(zus, payable.firm);
+        try {
+            count += CreateZusTransfers(zus, payable.firm);
+        } catch (const AbortError &) { // given up; that of the tax is there
+        }
     }
     tellCount(count, payable.from.date);
 }
