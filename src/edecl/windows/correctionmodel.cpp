@@ -92,7 +92,7 @@ QStringList CorrectionModel::choices(int column) const
 
 bool CorrectionModel::change(EuCorrection &row, int column, const QString &text) const
 {
-    const std::optional<Currency> amount = Currency::fromText(text);
+    const std::optional<Currency> amount = hasThirdDecimal(text) ? std::nullopt : Currency::fromText(text);
     const int choice = int(choices(column).indexOf(text)) - 1; // the first one is empty
     switch (column) {
     case Contractor:

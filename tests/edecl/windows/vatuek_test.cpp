@@ -29,6 +29,7 @@ TEST(VATUEK, TakesACorrectionByKeyboard)
     type(CorrectionModel::Contractor, "M");
     type(CorrectionModel::CountryBefore, "F");
     type(CorrectionModel::NipBefore, "FR9");
+    type(CorrectionModel::After, "1.234"); // thousands or grosze? Neither
     type(CorrectionModel::Before, "12,5");
     type(CorrectionModel::After, "x"); // no amount: stays 0
     table->setCurrentIndex(table->model()->index(0, CorrectionModel::Triangular));
