@@ -169,14 +169,14 @@ void CalcEdit::keyPressEvent(QKeyEvent *event)
 
 void CalcEdit::focusOutEvent(QFocusEvent *event)
 {
+    bool valid = dataSource() || !isModified() || event->reason() == Qt::ActiveWindowFocusReason;
+    if (!valid)
+        guarded([&] {
+            setValue(value());
+            valid = true;
+        });
+    const QSignalBlocker quiet(valid ? nullptr : this); // who reckons with it would refuse it once more
     QzDBEdit::focusOutEvent(event);
-    if (dataSource() || !isModified() || event->reason() == Qt::ActiveWindowFocusReason)
-        return;
-    bool valid = false;
-    guarded([&] {
-        setValue(value());
-        valid = true;
-    });
     if (!valid)
         QMetaObject::invokeMethod(
             this, [this] { setFocus(); }, Qt::QueuedConnection);

@@ -3,6 +3,7 @@
 #include "base/clock.h"
 #include "payments/dtmplatnosc.h"
 #include "support/open_database.h"
+#include "support/scripted_messages.h"
 #include "support/windows.h"
 #include "ui/controls/dateedit.h"
 #include <QComboBox>
@@ -12,6 +13,7 @@
 TEST(InterestCalculator, FollowsWhatIsTyped)
 {
     const OpenDatabase db;
+    const ScriptedMessages user;
     QzTable &rates = dataModule<TdtmPlatnosc>().tblOdsetki;
     rates.open();
     rates.append();
@@ -22,6 +24,10 @@ TEST(InterestCalculator, FollowsWhatIsTyped)
     TfrmCalcOdsetki dialog;
     showAndActivate(dialog);
     Clock::set({});
+    type("1.234");
+    press(Qt::Key_Return);
+    EXPECT_EQ(user.texts().size(), 1) << "a refusal is told once";
+    press(Qt::Key_A, Qt::ControlModifier);
     type("1000");
     press(Qt::Key_Return);
     ASSERT_TRUE(dialog.isVisible());
