@@ -128,6 +128,8 @@ bool TLPRForm::turnPage()
         if (auto *tabs = qobject_cast<QTabWidget *>(part); tabs && isLastField(*tabs->currentWidget(), control))
             for (int next = tabs->currentIndex() + 1; next < tabs->count(); ++next)
                 if (tabs->isTabVisible(next) && tabs->isTabEnabled(next)) {
+                    if (auto *field = dynamic_cast<DBControl *>(&control))
+                        field->storeTyped(); // what it refuses stays in sight
                     tabs->setCurrentIndex(next);
                     return true;
                 }

@@ -103,6 +103,11 @@ TEST_F(AssetWindows, EnterAloneLeadsThroughANewAsset)
     EXPECT_EQ(assets["@I_KST"].asInteger(), 741);
     for (int fields = 0; fields < 30 && focused()->objectName() != "Wartosc poczatkowa"; ++fields)
         enter(1);
+    type("60000.123");
+    enter(1);
+    EXPECT_TRUE(focused()->isVisible()) << "the refused amount is on this page";
+    user.take();
+    press(Qt::Key_A, Qt::ControlModifier);
     type("60000");
     press(Qt::Key_PageDown);
     EXPECT_EQ(assets["Odpis miesieczny"].asCurrency(), 1000);
