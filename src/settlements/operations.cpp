@@ -235,7 +235,7 @@ void compensate(const SettlementItems &instalments, QDate day)
     const int currency = instalments.front().currency, form = payments().CompensationFormId();
     ExchangeRate rate{1};
     if (isForeignCurrency(currency))
-        rate = dataModule<TdtmWaluty>().RateAtDate(currency, day.addDays(-1)).rate;
+        rate = dataModule<TdtmWaluty>().RateAtDate(currency, day.addDays(-1), {.isKnownToLack = true}).rate;
     if (!rate.isKnown())
         throw Error("Nieokreślony kurs waluty. Wpisz go w oknie WALUTY, a potem skojarz te pozycje jeszcze raz.");
 
