@@ -113,7 +113,8 @@ static void fillDatabase(Database &database)
 bool IsFolderFree(const QString &folder)
 {
     QStringList names = QDir(folder).entryList(QDir::AllEntries | QDir::Hidden | QDir::NoDotAndDotDot);
-    names.removeOne("lost+found"); // a new disk has it
+    // A new disk has the first, and a start that was broken off, or goes on just now, leaves the other.
+    names.removeIf([](const QString &name) { return name == "lost+found" || name.startsWith(".new"); });
     return names.isEmpty();
 }
 

@@ -88,13 +88,14 @@ TEST_F(NewDatabase, NeverTakesAFolderThatHoldsSomething)
 TEST_F(NewDatabase, HasRoomOnANewDisk)
 {
     ForceFolders(folder + "/lost+found");
+    ForceFolders(folder + "/.newABC1/BIN"); // another program is at it, or was killed
     const QString above = QFileInfo(folder).path();
     QFile::setPermissions(above, QFile::ReadOwner | QFile::ExeOwner);
     const auto writable = qScopeGuard([&] { QFile::setPermissions(above, QFile::Permissions(0x7700)); });
     CreateDatabase(folder);
     EXPECT_TRUE(ValidateDatabaseDir(folder, Report::Quietly));
     EXPECT_EQ(QDir(folder).entryList(QDir::AllEntries | QDir::Hidden | QDir::NoDotAndDotDot),
-              QStringList({"BIN", "lost+found"}));
+              QStringList({".newABC1", "BIN", "lost+found"}));
 }
 
 TEST_F(NewDatabase, IsOpenedByItsOwnProgramAndVersion)
