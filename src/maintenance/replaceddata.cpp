@@ -7,6 +7,8 @@
 #include "core/opendatabase.h"
 #include "core/requiredvalues.h"
 #include "core/sharedfiles.h"
+#include "engine/firmfolder.h"
+#include "firms/firmfiles.h"
 #include "maintenance/archiving.h"
 #include "maintenance/standingarchive.h"
 #include <QDir>
@@ -58,7 +60,9 @@ void keepReplaced(const QString &file, const QList<int> &firms, const QString &i
     };
     QList<ArchiveInfo::Part> parts, sound;
     for (const int firm : firms)
-        parts.append({firm, database().value(R"(SELECT "Nazwa" FROM bin."FIRM" WHERE "@I"=?1)", {firm}).toString()});
+        if (firm == 0 || hasTables(database(), folderOfFirm(firm))) // else lost: the archive brings them back
+            parts.append(
+                {firm, database().value(R"(SELECT "Nazwa" FROM bin."FIRM" WHERE "@I"=?1)", {firm}).toString()});
     if (!failure(parts).isEmpty()) { // damaged data may be what is to be replaced: the others stay
         QString lost;
         for (const ArchiveInfo::Part &part : parts)

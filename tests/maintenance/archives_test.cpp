@@ -873,6 +873,13 @@ TEST_F(Archives, KeepTheSoundFirmThatTheyReplaceBesideADamagedOne)
     EXPECT_EQ(contractor(1) + contractor(2), "DAWNYDAWNY");
     Restoring{ChosenArchive::read(copy, anywhere), {}, {{first, 1}}}.run();
     EXPECT_EQ(contractor(1), "NOWY");
+
+    closeDatabase();
+    DeleteFolderTree(folder + "/DANE.2");
+    openDatabase(folder);
+    EXPECT_EQ(restore({{second, 2}}, {}, copy), "");
+    EXPECT_EQ(user.take(), "") << "nothing is left to be kept";
+    EXPECT_EQ(contractor(2), "DAWNY");
 }
 
 /// The second business of one owner is none of the archive's firms.
