@@ -281,12 +281,6 @@ ChosenArchive ChosenArchive::read(const QString &file, const std::function<QStri
     return chosen;
 }
 
-void ChosenArchive::check(const QList<ArchiveInfo::Part> &parts) const
-{
-    if (kind == Kind::OldPacks)
-        checkOldPacks(file, parts);
-}
-
 int compareGenerations(const QString &archive, const QString &program)
 {
     const auto generation = [](const QString &version) { return version.left(1) + version.mid(2, 1); };
@@ -339,21 +333,20 @@ static void extractPart(const ChosenArchive &archive, const ArchiveInfo::Part &p
     throw Error("Archiwum nie zawiera danych: " + part.text());
 }
 
-void Restoring::checkPassword() const
+void ChosenArchive::check(const QList<ArchiveInfo::Part> &parts, const QString &password) const
 {
-    if (!archive.info.encrypted)
-        return;
-    if (archive.kind == ChosenArchive::Kind::OldPacks) {
-        for (const Choice &choice : choices)
-            checkOldPassword(archive.file, choice.part, password);
-        return;
+    if (kind == Kind::OldPacks) {
+        for (const ArchiveInfo::Part &part : parts)
+            checkOldPassword(file, part, password);
+        checkOldPacks(file, parts);
+    } else if (info.encrypted) {
+        const QString packed = workFolder() + "/haslo.bak";
+        ForceFolders(workFolder());
+        extractPart(*this, parts.first(), packed);
+        ZipReader zip(packed, password);
+        if (zip.next())
+            zip.read([](QByteArrayView) {});
     }
-    const QString packed = workFolder() + "/haslo.bak";
-    ForceFolders(workFolder());
-    extractPart(archive, choices.first().part, packed);
-    ZipReader zip(packed, password);
-    if (zip.next())
-        zip.read([](QByteArrayView) {});
 }
 
 /// The card that came with a firm's part, as a database of its own beside it. "" when there is none.

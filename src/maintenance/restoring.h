@@ -18,9 +18,9 @@ struct ChosenArchive {
 
     /// Throws what the user is to be told of a file that is none. `askFolder`: where its next volume is.
     static ChosenArchive read(const QString &file, const std::function<QString(const QString &name)> &askFolder);
-    /// Whether these parts of it can be restored: only old packs can lack some. Throws what that is; asks about packs
-    /// of different days.
-    void check(const QList<ArchiveInfo::Part> &parts) const;
+    /// Whether these parts of it can be restored: for before anything is asked or closed. Throws what old packs lack,
+    /// and "Nieprawidłowe hasło"; asks about packs of different days.
+    void check(const QList<ArchiveInfo::Part> &parts, const QString &password) const;
 };
 
 /// Whether the archive was made by a program of another generation: below 0 by an older one.
@@ -45,7 +45,6 @@ struct Restoring {
 
     ConversionUser user;
 
-    void checkPassword() const; ///< for before anything is closed. Throws "Nieprawidłowe hasło"
     /// Asks before firms are lost that the archive doesn't know.
     void run() const;
 };

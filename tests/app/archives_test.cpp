@@ -19,6 +19,7 @@
 #include "support/uncounted.h"
 #include "vat/windows/vat7.h"
 #include <QLineEdit>
+#include <QListWidget>
 #include <QPlainTextEdit>
 #include <QScopeGuard>
 #include <csignal>
@@ -96,9 +97,10 @@ TEST_F(ArchivesInTheProgram, AreWrittenAndReadByTheirWindows)
     EXPECT_FALSE(userIni(1).read().contents().contains("w 1"));
 
     rename("CIS");
-    const auto restore = [&](const QString &password) {
+    const auto restore = [&](const QString &password, Qt::CheckState general) {
         inDialog<TfrmNewActual>([&](TfrmNewActual &dialog) {
             dialog.findChild<QLineEdit *>("Password")->setText(password);
+            dialog.findChild<QListWidget *>()->item(0)->setCheckState(general);
             picture(dialog, "restore");
             click(dialog, "Odtwarzaj");
             if (dialog.isVisible())
@@ -106,11 +108,11 @@ TEST_F(ArchivesInTheProgram, AreWrittenAndReadByTheirWindows)
         });
         action("&Odtwarzanie z archiwum").trigger();
     };
-    restore("zgaduję");
-    EXPECT_EQ(user.take(), "E Nieprawidłowe hasło") << "before anything is asked";
+    restore("zgaduję", Qt::Unchecked);
+    EXPECT_EQ(user.take(), "E Nieprawidłowe hasło") << "not whether the firm is to be added";
     EXPECT_EQ(contractor(), "CIS");
     user.answer(Answer::Yes);
-    restore("Żółw 1");
+    restore("Żółw 1", Qt::Checked);
     EXPECT_THAT(user.take().toStdString(),
                 AllOf(StartsWith("? Na pewno odtworzyć dane?\r\n\r\nObecne dane zostaną"),
                       HasSubstr("- Dane firmy (1) [BUK]\r\n"), EndsWith("\nI OK. Odtwarzanie zakończone pomyślnie")));

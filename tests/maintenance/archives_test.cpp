@@ -97,7 +97,7 @@ protected:
     {
         try {
             const Restoring chosen{ChosenArchive::read(file, anywhere), password, choices, true, copy};
-            chosen.checkPassword();
+            chosen.archive.check({choices.first().part}, password);
             chosen.run();
             return {};
         } catch (const Error &error) {
@@ -538,7 +538,7 @@ TEST_F(Archives, OfEarlierProgramsAreConverted)
     EXPECT_EQ(contractor(1), "NOWY");
 
     user.answer(Answer::No);
-    EXPECT_THROW(chosen.check({general, {1, "DAWNA"}}), AbortError);
+    EXPECT_THROW(chosen.check({general, {1, "DAWNA"}}, {}), AbortError);
     EXPECT_THAT(user.take().toStdString(), HasSubstr("jest różna od daty archiwizacji danych firmy"));
 }
 
@@ -567,7 +567,7 @@ TEST_F(Archives, OfEarlierProgramsAskForAPasswordOfThatLength)
     EXPECT_TRUE(chosen.info.encrypted);
     const auto opens = [&](const Part &part, const QString &password) {
         try {
-            Restoring{chosen, password, {{part, part.firm}}}.checkPassword();
+            chosen.check({part}, password);
             return true;
         } catch (const Error &error) {
             EXPECT_EQ(error.message, "Niewłaściwe hasło");

@@ -90,7 +90,7 @@ protected:
         try {
             const auto noVolume = [](const QString &) -> QString { throw AbortError(); };
             const ChosenArchive chosen = ChosenArchive::read(disk.filePath("Dane3.rpk"), noVolume);
-            chosen.check({{3, "STARA"}});
+            chosen.check({{3, "STARA"}}, {});
             Restoring{chosen, {}, {{{3, "STARA"}, firm}}}.run();
             return {};
         } catch (const Error &error) {

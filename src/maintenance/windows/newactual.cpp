@@ -157,10 +157,9 @@ bool TfrmNewActual::isSure(const QList<Restoring::Choice> &choices, const QStrin
 
 void TfrmNewActual::OKBtnClick()
 {
-    m_archive.check(m_parts->ticked());
+    m_archive.check(m_parts->ticked(), Password->text());
     const QString copy = archiveOfReplaced();
     const Restoring chosen{m_archive, Password->text(), choices(), m_decode->isChecked(), copy, conversionUser(this)};
-    chosen.checkPassword();
     if (!isSure(chosen.choices, copy) || !acceptsVersion())
         return;
     setEnabled(false);
