@@ -230,7 +230,7 @@ TEST_F(TextFiles, AreImportedLineByLine)
     replaceFile(path("in.txt"), "\"1\",\"Buk\",\"7\"\r\n\r\n\"1\",\"Iwa\",\"\"");
     EXPECT_TRUE(replaceAll().endsWith("I OK. Import zakończony pomyślnie"));
     EXPECT_EQ(rows(), "Buk 7\nIwa ");
-    for (const char *written : {"1,Dąb,9\r\n1,Cis,9", ""}) { // without the signs that are asked for
+    for (const char *written : {"1,Dąb,9\r\n1,Cis,9", "", "\"1\";Dąb;9"}) { // without the signs that are asked for
         replaceFile(path("in.txt"), written);
         EXPECT_TRUE(replaceAll().contains("E Błąd. Import przerwany")) << written;
         EXPECT_EQ(rows(), "Buk 7\nIwa ");

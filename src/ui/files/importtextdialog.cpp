@@ -101,12 +101,14 @@ int TImportTxtF::openFile()
     m_how.dateSeparator = m_dateSeparator->text();
     m_how.decimalPoint = m_decimalPoint->text();
     m_lines = textFileLines(fileName(), page());
-    const auto holdsAny = [this](const QString &line) {
+    const int last = std::ranges::max(m_how.joins, {}, &TextImport::Join::source).source;
+    const auto holdsThem = [&](const QString &line) {
         const QStringList texts = textFields(line, m_how.layout);
-        return std::ranges::any_of(m_how.joins,
+        return texts.size() >= last // else the first one is the whole line
+            && std::ranges::any_of(m_how.joins,
                                    [&](const auto &join) { return !texts.value(join.source - 1).isEmpty(); });
     };
-    return std::ranges::any_of(m_lines, holdsAny) ? int(m_lines.size()) : 0; // written in another way
+    return std::ranges::any_of(m_lines, holdsThem) ? int(m_lines.size()) : 0; // written in another way
 }
 
 void TImportTxtF::readRecord(int record)
