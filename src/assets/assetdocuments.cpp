@@ -95,7 +95,7 @@ void AssetDocuments::bind()
     tblOperacST.GiveBackDetails({"Wartosc", "WartoscSprz", "Wartosc P", "WartoscSprz P"}, [](int operation) {
         // A colleague may have deleted a document meanwhile, or given it to another operation.
         database().exec(R"(DELETE FROM firm."OPERDOK" WHERE "@IOper"=?1
-                           AND ("@IDoc" NOT IN (SELECT "@I" FROM firm."DOKST")
+                           AND (coalesce("@IDoc",0) NOT IN (SELECT "@I" FROM firm."DOKST")
                                 OR "@IDoc" IN (SELECT "@IDoc" FROM firm."OPERDOK" WHERE "@IOper"<>?1)))",
                         {operation});
         markAssignedTo(operation);

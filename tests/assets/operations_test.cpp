@@ -633,7 +633,11 @@ TEST_F(GivenUpBeside, AnInvoiceStaysWithTheOperationThatTookIt)
 
 TEST_F(GivenUpBeside, AnInvoiceThatWasDeletedStaysAway)
 {
-    work([](TSrDM &own) { own.tblDokST.remove(); });
+    work([](TSrDM &own) {
+        own.tblDokST.remove();
+        own.tblDokST.append(); // another one is there
+        own.tblDokST.post();
+    });
     EXPECT_TRUE(database().select(R"(SELECT "@IDoc" FROM firm."OPERDOK")").isEmpty());
 }
 
