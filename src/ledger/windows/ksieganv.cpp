@@ -303,7 +303,8 @@ void TfrmKsiegaNV::tableMessage(QzTable &table, TableMessage message)
         continueTyping();
     else if (message == LedgerMessage::EntryDateChanged)
         checkEntryDate();
-    else if (message == PaymentsChangedMessage || message == LedgerMessage::DetailsChanged)
+    else if (message == PaymentsChangedMessage || message == LedgerMessage::DetailsChanged
+             || message == TableMessage::AfterEdit) // colleagues may have changed its details before
         FollowRow();
 }
 

@@ -715,6 +715,15 @@ TEST_F(LedgerWindow, WhoOwesTheVatStandsOnceAPositionIsTyped)
         EXPECT_TRUE(mark->isEnabled());
         entries.cancel();
     }
+    begin("S");
+    goTo("Kwota brutto");
+    fill({"123", "7", "23", "100"});
+    entries.post();
+    window.MainPage->setCurrentWidget(window.Pozycja);
+    EXPECT_FALSE(mark->isEnabled());
+    storeUncounted(R"(DELETE FROM firm."KSIEGPOZ")"); // by a colleague
+    entries.edit();
+    EXPECT_TRUE(mark->isEnabled());
 }
 
 TEST_F(LedgerWindow, AnImportThatIsDeclaredMayHaveAnInternalInvoice)
