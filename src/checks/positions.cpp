@@ -41,7 +41,6 @@ void PositionChecks::beforePost()
     if (!m_entry.modes.ImportMode && vatLedger && hasVatRows(m_entry.Kind()) && !difference.isZero())
         GoOnOnlyIfConfirmed("Suma kwot NETTO i VAT różni się od kwoty BRUTTO o " + formatAmount(difference)
                             + " zł. Kontynuować?");
-    keepSettled(p.rate);
     m_isAdvertising = p.column == advertisingColumn;
 }
 
@@ -55,18 +54,6 @@ void PositionChecks::checkUntaxedInRegister() const
     else if (!tblKsiega["NabywcaPodatnikiem"].asBoolean())
         throw Error("Przy wpisach do rejestru VAT stawka vat 'NP' może zostać wpisana tylko na dokumentach z "
                     "zaznaczoną opcją 'Nabywca podat.'");
-}
-
-/// Where VAT has instalments of its own, in zł, every position is to be paid.
-void PositionChecks::keepSettled(VatRate rate)
-{
-    const bool vatInPln = m_entry.IsSaleOrPurchase() && m_entry.isForeign() && tblKsiega["VatInPLN"].asBoolean()
-        && (tblKsiega["IsVat"].asBoolean() || (m_entry.IsVatLedger() && rate != VatRate::Np));
-    if (!vatInPln || tblKsgPoz["R"].asInteger() == 0)
-        return;
-    WarningMsg("W dokumentach krajowych w walucie nie można wykluczać poszczególnych pozycji z rozrachunków/płatności. "
-               "W polu \"R\" zostanie przywrócona wartość TAK.");
-    tblKsgPoz["R"] = 0;
 }
 
 void PositionChecks::askAboutMissing(bool vatLedger) const

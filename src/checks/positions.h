@@ -17,7 +17,6 @@ private:
     void checkUntaxedInRegister() const;
     void askAboutMissing(bool vatLedger) const;
     void checkRateEra(VatRate rate) const;
-    void keepSettled(VatRate rate);
 
     CurrentEntry &m_entry;
     QzTable &tblKsiega, &tblKsgPoz;

@@ -160,6 +160,7 @@ void TdtmKsiega::bindPosition()
 
     tblKsgPoz.on.afterPost += [this] {
         details.SetPositionsChanged();
+        rates.keepSettled();
         positionChecks.warnOfAdvertising();
         undeductedVat.afterPost(); // a cost of its own
     };

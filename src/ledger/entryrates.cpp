@@ -2,6 +2,7 @@
 
 #include "checks/payments.h"
 #include "core/fieldhelpers.h"
+#include "core/messages.h"
 #include "core/requiredvalues.h"
 #include "data/dm.h"
 #include "entries/storedrows.h"
@@ -196,6 +197,7 @@ void EntryRates::recalcAtRate()
     m_details.follow();
     together.commit();
     m_ofAmounts = now;
+    keepSettled();
 }
 
 void EntryRates::catchUp()
@@ -215,5 +217,19 @@ void EntryRates::vatInPlnTyped(const Field &inPln)
     }
     if (m_entry.HasPositions())
         m_details.follow();
+    keepSettled();
     tblKsiega.NotifyWindow(LedgerMessage::VatInPlnChanged);
+}
+
+void EntryRates::keepSettled()
+{
+    if (!m_entry.IsCurrencyVatInPln())
+        return;
+    Transaction together(database(), database().firmFolder());
+    if (database().exec(R"(UPDATE firm."KSIEGPOZ" SET "R"=0 WHERE "@IKsiega"=?1 AND "R"<>0)", {m_entry.id()}) == 0)
+        return;
+    m_details.follow();
+    together.commit();
+    WarningMsg("W dokumentach krajowych w walucie nie można wykluczać poszczególnych pozycji z rozrachunków/płatności. "
+               "W polu \"R\" zostanie przywrócona wartość TAK.");
 }

@@ -19,6 +19,7 @@ public:
     void recalcAtRate();
     void recalcCopied() { m_ofAmounts = {}, recalcAtRate(); } ///< positions that have another entry's rate
     void catchUp(); ///< before it is stored: somebody may have kept the amounts from being written
+    void keepSettled(); ///< where VAT has instalments of its own, in zł, every position is to be paid
     void askAboutCurrencies(int ofContractor, int ofEntry, const QString &whatFollows = {}) const; ///< when they differ
 
 private:

@@ -220,6 +220,25 @@ TEST_F(RatesOfEntries, AForeignInvoiceNeedsARate)
     EXPECT_TRUE(entries["Pozostalo"].isNull()) << entries["Pozostalo"].asString().toStdString();
     EXPECT_EQ(positions["R"].asInteger(), 0) << "its VAT is paid with the others'";
     EXPECT_TRUE(user.take().startsWith("W W dokumentach krajowych w walucie nie można wykluczać"));
+
+    for (const bool byMark : {true, false}) { // that its VAT is paid in zł may also be typed later
+        if (!byMark) {
+            user.answer(Answer::Yes);
+            entries["@IWaluta"] = 1;
+        }
+        entries["VatInPLN"] = !byMark;
+        positions.edit();
+        positions["R"] = 1;
+        positions.post();
+        EXPECT_EQ(positions["R"].asInteger(), 1);
+        user.take();
+        if (byMark)
+            entries["VatInPLN"] = true;
+        else
+            entries["@IWaluta"] = 2;
+        EXPECT_EQ(positions["R"].asInteger(), 0);
+        EXPECT_TRUE(user.take().contains("W W dokumentach krajowych w walucie nie można wykluczać")) << byMark;
+    }
     entries.cancel();
 }
 
