@@ -610,8 +610,14 @@ void DataGrid::keyPressEvent(QKeyEvent *event)
         return;
     const bool character = !event->text().isEmpty() && event->text().at(0).isPrint()
         && !(event->modifiers() & (Qt::ControlModifier | Qt::AltModifier));
-    if (character && editable)
+    if (character && editable) {
+        if (dataset() && dataset()->isEmpty() && dataset()->canModify()) {
+            QKeyEvent insert(QEvent::KeyPress, Qt::Key_Insert, Qt::NoModifier); // it belongs to a first row
+            keyPressEvent(&insert);
+            dropEditor(); // where the new row has one, it would take no character
+        }
         return openEditor(event->text());
+    }
     if (character || event->key() == Qt::Key_Return || event->key() == Qt::Key_Enter || event->key() == Qt::Key_Escape)
         return event->ignore(); // the window's
     QTableView::keyPressEvent(event);

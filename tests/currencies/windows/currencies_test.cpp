@@ -59,7 +59,7 @@ TEST_F(CurrencyWindow, ARateThatIsOnlyProposedIsNotStored)
     press(Qt::Key_Insert);
     type("HUF");
     press(Qt::Key_Return);
-    press(Qt::Key_Insert);
+    type("12-03-2024"); // the first letter begins the first rate
     press(Qt::Key_Return);
     type("1,0945");
     press(Qt::Key_Return);
