@@ -28,8 +28,17 @@ QByteArray fileOf(const QStringList &lines, CodePage page)
     return lines.isEmpty() ? QByteArray() : encode(lines.join("\r\n") + "\r\n", page);
 }
 
+/// Some files don't tell which account pays: the user chooses it in the bank's program.
+bool namesPayer(Row transfer, const BankSystem &system, const ExportOptions &options, const PayerData &payer)
+{
+    const auto line = [&] { return system.line(TransferExportRecord(transfer, 1, system, options, payer)); };
+    const QString before = line();
+    transfer.set("Nr rachunku zleceniodawcy", "12345678-9");
+    return line() != before;
+}
+
 /// Why the system doesn't take the transfer; "" when it does.
-QString refusal(const Row &transfer, const BankSystem &system, const PayerData &payer)
+QString refusal(const Row &transfer, const BankSystem &system, const ExportOptions &options, const PayerData &payer)
 {
     const int kind = transfer["Rodzaj"].asInteger();
     const QString currency = transfer["Waluta"].asString();
@@ -48,7 +57,7 @@ QString refusal(const Row &transfer, const BankSystem &system, const PayerData &
         return "ten system przyjmuje tylko przelewy w złotych";
     if (!transfer["Zus"].asBoolean() && transfer["Nr rachunku odbiorcy"].asString().isEmpty())
         return "nieokreślony numer rachunku odbiorcy";
-    if (transfer["Nr rachunku zleceniodawcy"].asString().isEmpty())
+    if (transfer["Nr rachunku zleceniodawcy"].asString().isEmpty() && namesPayer(transfer, system, options, payer))
         return "nieokreślony numer rachunku zleceniodawcy";
     if (transfer["Kwota"].asCurrency().rounded().sign() <= 0)
         return "kwota nie jest większa od zera";
@@ -63,9 +72,9 @@ bool isWaiting(const Row &transfer)
 
 } // namespace
 
-bool isTakenBy(const BankSystem &system, const Row &transfer, const PayerData &payer)
+bool isTakenBy(const BankSystem &system, const Row &transfer, const ExportOptions &options, const PayerData &payer)
 {
-    return isWaiting(transfer) && refusal(asBanksTakeIt(transfer), system, payer).isEmpty();
+    return isWaiting(transfer) && refusal(asBanksTakeIt(transfer), system, options, payer).isEmpty();
 }
 
 BankFiles makeBankFiles(const QList<Row> &transfers, const BankSystem &system, const ExportOptions &options,
@@ -87,7 +96,7 @@ BankFiles makeBankFiles(const QList<Row> &transfers, const BankSystem &system, c
             contractors << system.contractor(record);
         if (!isWaiting(transfer))
             continue;
-        if (const QString reason = refusal(transfer, system, payer); !reason.isEmpty()) {
+        if (const QString reason = refusal(transfer, system, options, payer); !reason.isEmpty()) {
             result.leftOut << describedTransfer(transfer) + " - " + reason;
             continue;
         }

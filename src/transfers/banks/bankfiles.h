@@ -15,7 +15,7 @@ struct BankFiles {
 };
 
 /// Whether files for that system take the transfer.
-bool isTakenBy(const BankSystem &system, const Row &transfer, const PayerData &payer);
+bool isTakenBy(const BankSystem &system, const Row &transfer, const ExportOptions &options, const PayerData &payer);
 
 /// Puts the files together; touches no disk and no table. Deposit forms and what was exported before are passed over.
 /// `step` is called for each row and may throw to stop.

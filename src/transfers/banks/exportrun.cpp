@@ -70,7 +70,7 @@ BankFiles ExportTransfers(QzTable &transfers, const BankSystem &system, const Ex
 
     const PayerData payer = currentPayerData();
     const QStringList heldBack =
-        holdBackSettled(rows, [&](const Row &transfer) { return isTakenBy(system, transfer, payer); });
+        holdBackSettled(rows, [&](const Row &transfer) { return isTakenBy(system, transfer, options, payer); });
     BankFiles files = makeBankFiles(rows, system, options, payer, path, step);
     files.leftOut = heldBack + files.leftOut;
     if (files.written.isEmpty())

@@ -133,11 +133,15 @@ TEST_F(ExportRun, WaitsForAColleagueWhoCorrectsATransfer)
 /// Its user was asked whether the firm's account may be missing: he can still type it.
 TEST_F(ExportRun, LeavesOutWhatNoAccountPays)
 {
-    database().exec(R"(UPDATE firm."NPRZELEW" SET "Nr rachunku zleceniodawcy"=NULL WHERE "@I"=2)");
+    database().exec(R"(UPDATE firm."NPRZELEW" SET "Nr rachunku zleceniodawcy"=NULL,"@IBankAccZlec"=NULL
+                       WHERE "@I"=2)");
     const BankFiles files = run("a.txt");
     EXPECT_THAT(files.written, ElementsAre(1, 3));
     EXPECT_EQ(files.leftOut.first(), "01-03-2012, , 10,00 PLN - nieokreślony numer rachunku zleceniodawcy");
     EXPECT_EQ(marks(), "1010");
+    user.answer(Answer::Yes);
+    const BankSystem &nameless = bankSystem("Zorba PKO BP"); // whose files tell nothing of the account
+    EXPECT_THAT(ExportTransfers(table, nameless, defaultOptions(nameless), path("b.txt")).written, ElementsAre(2));
 }
 
 TEST_F(ExportRun, GoesOnWithoutWhatAColleagueDeleted)
