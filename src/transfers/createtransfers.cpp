@@ -255,14 +255,22 @@ void CreateLedgerTransfer(const TPrzelZwyklyRec &payment, const EarlierTransfers
 
 EarlierTransfers preparedBefore(const TPrzelZwyklyRec &payment)
 {
-    return TransferOrders(session().firm().number)
-        .earlier(R"("Rodzaj"=0 AND "@Kontrahent"=1
+    const TransferOrders orders(session().firm().number);
+    EarlierTransfers found =
+        orders.earlier(R"("Rodzaj"=0 AND "@Kontrahent"=1
                     AND ("@IPlatnosc"=?2 OR ((?1="@IOdbiorca" OR ?6="Nazwa odbiorcy 1") AND "Tytułem 1"=?3
                          AND "Waluta"=?4 AND CASE WHEN "@IPlatnosc" IS NULL THEN "Kwota"=?5
                                   ELSE NOT EXISTS (SELECT 1 FROM firm."PLATNOSC" p WHERE p."@I"="@IPlatnosc"
                                                    AND (coalesce(p."Paid",0)=0 OR p."PaidWaluta"="Kwota")) END)))",
-                 {payment.payee, payment.id, payment.title.left(transferNameLength), payment.currency,
-                  QVariant::fromValue(payment.toPay), payment.payeeName1.left(transferNameLength)});
+                       {payment.payee, payment.id, payment.title.left(transferNameLength), payment.currency,
+                        QVariant::fromValue(payment.toPay), payment.payeeName1.left(transferNameLength)});
+    QList<Currency> parts = listOf<Currency>(R"(SELECT o."PaidWaluta" FROM firm."PLATNOSC" p
+        JOIN firm."PLATNOSC" o ON o."@IDoc"=p."@IDoc" AND o."Paid"<>0 WHERE p."@I"=?1)",
+                                             {payment.id});
+    found.removeIf([&](const EarlierTransfer &one) { // it has paid a part since, and isn't taken off the rest, too
+        return one.sent && one.toPay >= payment.toPay + one.amount && parts.removeOne(one.amount);
+    });
+    return found;
 }
 
 // --- Payments of the ledger

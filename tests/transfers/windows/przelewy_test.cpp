@@ -593,6 +593,21 @@ TEST_F(TransferWindow, APaymentIsPreparedTwiceOnlyWhenTheUserWants)
     EXPECT_THROW(prepare({2}, {Answer::Yes}), Error);
 }
 
+TEST_F(TransferWindow, WhatTheBankHasPaidInPartIsNotTakenOffTheRestAgain)
+{
+    addPurchase();
+    EXPECT_EQ(prepare({1}, {Answer::Yes}), 1);
+    exec(R"(UPDATE firm."NPRZELEW" SET "Kwota"=40,"Wyeksportowany"=1)");
+    exec(R"(UPDATE firm."PLATNOSC" SET "ToPayWaluta"=60.1 WHERE "@I"=1)"); // a statement's payment was set off
+    exec(R"(INSERT INTO firm."PLATNOSC"("@I","@IDoc","Rodzaj","ToPayWaluta","Paid","PaidWaluta")
+            VALUES(3,1,1,40,40,40))");
+    EXPECT_EQ(prepare({1}, {Answer::Yes}), 1);
+    EXPECT_THAT(stored(R"("Kwota")"), ElementsAre("40", "60.1"));
+    exec(R"(UPDATE firm."NPRZELEW" SET "Kwota"=40,"Wyeksportowany"=1)"); // another part, still on its way
+    EXPECT_EQ(prepare({1}, {Answer::Yes, Answer::Yes}), 1);
+    EXPECT_THAT(stored(R"("Kwota")"), ElementsAre("40", "40", "20.1"));
+}
+
 /// An archive came back from before both were there.
 TEST_F(TransferWindow, APaymentIsKnownWhenDocumentAndPayeeAreTypedAgain)
 {
