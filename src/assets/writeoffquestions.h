@@ -2,6 +2,7 @@
 
 #include "assets/assetbook.h"
 #include "core/messages.h"
+#include <map>
 
 class QzTable;
 
@@ -17,7 +18,27 @@ QString FillQuestion(const AssetBook &book, TRokMiesiac month); ///< earlier mon
 QString RemoveLaterQuestion(const AssetBook &book, TRokMiesiac month);
 /// Tells of internal documents that hold write-offs from that month on: they stay as they are. False: leave it.
 bool ConfirmWriteOffRemoval(const AssetBook &book, TRokMiesiac month);
-/// Refuses to take back what documents book in the closed period, and asks about other write-offs there.
-void CheckMayRemove(const AssetBook &book, TRokMiesiac month, TrackMask mask);
+
+/// What goes when the write-offs from a month on are taken back.
+class Removal {
+public:
+    Removal(TRokMiesiac month, TrackMask mask);
+
+    void add(const AssetBook &book);
+    /// The closed books keep what internal documents have brought into them. The rest may go, if the user insists.
+    void checkClosedPeriod() const;
+    /// Inside the transaction: throws when a colleague has booked or closed some of it while the user was asked.
+    void refuseChangedMeanwhile() const;
+
+    TrackMask mask;
+    QList<int> assets; ///< those that have any
+    bool later = false; ///< write-offs of further months go along
+    std::map<int, QString> documents; ///< that book them, with their numbers
+
+private:
+    TRokMiesiac m_month;
+    QDate m_closed; ///< up to there the books were closed then
+    QDate m_firstBooked, m_first;
+};
 
 QList<int> ShownAssets(const QzTable &assets); ///< their keys, in the order of the list

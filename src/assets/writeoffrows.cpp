@@ -1,6 +1,5 @@
 #include "assets/writeoffrows.h"
 
-#include "assets/writeoffquestions.h"
 #include "base/formats.h"
 #include "core/closedperiod.h"
 #include "core/fieldhelpers.h"
@@ -32,6 +31,8 @@ void WriteOffRows::bind()
         if (m_typed.done != NoTrack
             && hasRows(R"(firm."AMORTST" WHERE "@I"=?1 AND "@I_NR_DOWODU">0)", {tblAmortST["@I"].value()}))
             throw Error("Inny użytkownik ujął tymczasem ten odpis na dowodzie wewnętrznym.");
+        if (m_typed.removed)
+            m_typed.removed->refuseChangedMeanwhile();
     };
     tblAmortST.inside.changed += [this] { stored(); };
     tblAmortST.on.afterPost += tblAmortST.on.afterDelete += [this] {
@@ -156,12 +157,12 @@ void WriteOffRows::check()
             refuseOverLimit("Odpis", limits(typed, separate, &TypedTrack::isDone));
     }
     if (removed) {
-        m_typed.removed = maskOfTracks(&TypedTrack::isRemoved);
-        CheckMayRemove(book, month, m_typed.removed);
-        if (!ConfirmWriteOffRemoval(book, month)
-            || (book.hasLater(month, m_typed.removed) && !confirmed(RemoveLaterQuestion(book, month)))) {
+        Removal &removal = m_typed.removed.emplace(month, maskOfTracks(&TypedTrack::isRemoved));
+        removal.add(book);
+        removal.checkClosedPeriod();
+        if (!ConfirmWriteOffRemoval(book, month) || (removal.later && !confirmed(RemoveLaterQuestion(book, month)))) {
             takeBack(&TypedTrack::isRemoved);
-            m_typed.removed = NoTrack;
+            m_typed.removed.reset();
         }
     }
 }
@@ -174,7 +175,7 @@ void WriteOffRows::stored()
     book.takeTyped(month, typed.planned);
     if (typed.done != NoTrack)
         book.writeOff(month, typed.done);
-    if (typed.removed != NoTrack)
-        book.undoFrom(month, typed.removed);
+    if (typed.removed)
+        book.undoFrom(month, typed.removed->mask);
     book.store();
 }

@@ -1,5 +1,6 @@
 #pragma once
 
+#include "assets/writeoffquestions.h"
 #include "assets/writeoffs.h"
 
 /// The months of the plan, where the user types another plan or the write-off itself.
@@ -18,6 +19,7 @@ private:
     AssetWriteOffs &m_writeOffs;
     QzTable &tblST, &tblAmortST;
     struct Typed {
-        TrackMask planned = NoTrack, done = NoTrack, removed = NoTrack;
+        TrackMask planned = NoTrack, done = NoTrack;
+        std::optional<Removal> removed;
     } m_typed;
 };

@@ -124,54 +124,42 @@ void AssetWriteOffs::showChangedPlan()
 
 // --- Taken back
 
-namespace {
-
-/// What goes when the write-offs from a month on are taken back.
-class Removal {
-public:
-    Removal(TRokMiesiac month, TrackMask mask) : m_month(month), m_mask(mask) { }
-
-    /// Answers whether the asset has any.
-    bool add(const AssetBook &book)
-    {
-        bool any = false;
-        for (const BookMonth &row : book.months()) {
-            if (row.month() < m_month || !row.isWrittenOff(book.widened(m_mask)))
-                continue;
-            any = true;
-            later = later || row.month() > m_month;
-            if (row.isBooked())
-                documents[*row.document] = row.documentNumber;
-            QDate &first = row.isBooked() ? m_firstBooked : m_first;
-            first = first.isNull() ? row.month().LastDayDate() : std::min(first, row.month().LastDayDate());
-        }
-        return any;
-    }
-    /// The closed books keep what internal documents have brought into them. The rest may go, if the user insists.
-    void checkClosedPeriod() const
-    {
-        if (m_firstBooked.isValid())
-            CheckClosedPeriod(RowOperation::Delete, false, m_firstBooked);
-        if (m_first.isValid())
-            CheckClosedPeriod(RowOperation::Delete, true, m_first);
-    }
-
-    bool later = false; ///< write-offs of further months go along
-    std::map<int, QString> documents; ///< that book them, with their numbers
-
-private:
-    const TRokMiesiac m_month;
-    const TrackMask m_mask;
-    QDate m_firstBooked, m_first;
-};
-
-} // namespace
-
-void CheckMayRemove(const AssetBook &book, TRokMiesiac month, TrackMask mask)
+Removal::Removal(TRokMiesiac month, TrackMask mask) : mask(mask), m_month(month), m_closed(GeneralCloseDate())
 {
-    Removal removal(month, mask);
-    removal.add(book);
-    removal.checkClosedPeriod();
+}
+
+void Removal::add(const AssetBook &book)
+{
+    for (const BookMonth &row : book.months()) {
+        if (row.month() < m_month || !row.isWrittenOff(book.widened(mask)))
+            continue;
+        if (assets.isEmpty() || assets.last() != book.asset)
+            assets << book.asset;
+        later = later || row.month() > m_month;
+        if (row.isBooked())
+            documents[*row.document] = row.documentNumber;
+        QDate &first = row.isBooked() ? m_firstBooked : m_first;
+        first = first.isNull() ? row.month().LastDayDate() : std::min(first, row.month().LastDayDate());
+    }
+}
+
+void Removal::checkClosedPeriod() const
+{
+    if (m_firstBooked.isValid())
+        CheckClosedPeriod(RowOperation::Delete, false, m_firstBooked);
+    if (m_first.isValid())
+        CheckClosedPeriod(RowOperation::Delete, true, m_first);
+}
+
+void Removal::refuseChangedMeanwhile() const
+{
+    for (const QDate first : {m_firstBooked, m_first})
+        RefuseClosedMeanwhile(first, m_closed);
+    Removal now(m_month, mask);
+    for (const int asset : assets)
+        now.add(AssetBook(asset));
+    if (!std::ranges::includes(documents, now.documents))
+        throw Error("Inny użytkownik ujął tymczasem ten odpis na dowodzie wewnętrznym.");
 }
 
 void AssetWriteOffs::UndoAssetWriteOff(TRokMiesiac month, TrackMask mask)
@@ -179,12 +167,14 @@ void AssetWriteOffs::UndoAssetWriteOff(TRokMiesiac month, TrackMask mask)
     CheckNoPendingOperation();
     const AssetBook book(tblST["@I"].asInteger());
     Removal removal(month, mask);
-    if (!removal.add(book))
+    removal.add(book);
+    if (removal.assets.isEmpty())
         return;
     removal.checkClosedPeriod();
     if (!ConfirmWriteOffRemoval(book, month) || (removal.later && !confirmed(RemoveLaterQuestion(book, month))))
         return;
     Transaction together(database(), folderOf("AMORTST"));
+    removal.refuseChangedMeanwhile();
     AssetBook now(book.asset); // others may have been quicker
     now.undoFrom(month, mask);
     now.store();
@@ -214,15 +204,13 @@ void AssetWriteOffs::UndoMonthWriteOffs(const QzTable &assets, TRokMiesiac month
         return;
     CheckNoPendingOperation();
     Removal removal(month, mask);
-    QList<int> written;
     for (const int asset : ShownAssets(assets))
-        if (removal.add(AssetBook(asset)))
-            written << asset;
-    if (written.isEmpty())
+        removal.add(AssetBook(asset));
+    if (removal.assets.isEmpty())
         return InfoMsg("Od miesiąca " + ShoutedMonth(month) + " nie ma odpisów do usunięcia.");
     removal.checkClosedPeriod();
     QString question = "Usuwasz odpisy za " + ShoutedMonth(month) + " dla WSZYSTKICH środków ("
-        + QString::number(written.size()) + ").";
+        + QString::number(removal.assets.size()) + ").";
     if (removal.later)
         question += "\rUsunięte zostaną także wszystkie odpisy wykonane w następnych miesiącach.";
     if (removal.documents.size() == 1)
@@ -234,9 +222,10 @@ void AssetWriteOffs::UndoMonthWriteOffs(const QzTable &assets, TRokMiesiac month
     if (!confirmed(question + " Kontynuować?"))
         return;
 
-    Progress progress(2, int(written.size()), "Usuwanie odpisów", "Usuwanie odpisów");
+    Progress progress(2, int(removal.assets.size()), "Usuwanie odpisów", "Usuwanie odpisów");
     Transaction together(database(), folderOf("AMORTST"));
-    for (const int asset : written) {
+    removal.refuseChangedMeanwhile();
+    for (const int asset : removal.assets) {
         AssetBook book(asset);
         if (!progress.step(book.card()["Nr ewidencyjny"].asString() + " - " + book.card()["Nazwa"].asString()))
             throw AbortError();

@@ -82,12 +82,15 @@ void CheckClosedRow(RowOperation operation, const QzTable &row, bool soft)
 
 void RefuseClosedMeanwhile(const QzTable &row, QDate known)
 {
-    const QStringList &dates = rowRulesOf(row.tableName()).closed;
-    if (dates.isEmpty())
-        return;
+    if (const QStringList &dates = rowRulesOf(row.tableName()).closed; !dates.isEmpty())
+        RefuseClosedMeanwhile(guardingDate(row, dates), known);
+}
+
+void RefuseClosedMeanwhile(QDate date, QDate known)
+{
     const QDate closed = storedCloseDate();
     const bool isNew = closed.isValid() && (known.isNull() || closed > known);
-    if (const QDate date = guardingDate(row, dates); isNew && date.isValid() && date <= closed)
+    if (isNew && date.isValid() && date <= closed)
         throw Error("Inny użytkownik zamknął tymczasem okres do daty " + formatDate(closed)
                     + " (włącznie), do którego należy ta pozycja.");
 }

@@ -671,3 +671,45 @@ TEST_F(Assets, AWriteOffThatAColleagueBooksMeanwhileKeepsTheAmountOfItsDocument)
     EXPECT_THAT([this] { typeInto("Amortyzacja", 500); },
                 testing::ThrowsMessage<Error>(testing::HasSubstr("Inny użytkownik ujął tymczasem")));
 }
+
+TEST_F(Assets, AWriteOffStaysThatAColleagueBooksOrClosesDuringTheQuestion)
+{
+    struct Asked : AgreeingUser { // whether later ones go, too
+        Answer confirm(const QString &, Buttons, Answer) override
+        {
+            database().exec(meanwhile);
+            return Answer::Yes;
+        }
+        QString meanwhile;
+    } asked;
+    addAsset();
+    goToMonth(2014, 3);
+    module.WriteOffMonth(assets, {2014, 4}, WriteOffDocuments::None);
+    const auto all = shown(201402, 201404);
+    const auto refused = [&](const char *why) {
+        for (const std::function<void()> &undo :
+             std::initializer_list<std::function<void()>>{[&] {
+                                                              module.UndoAssetWriteOff({2014, 3}, BothTracks);
+                                                          },
+                                                          [&] {
+                                                              module.UndoMonthWriteOffs(assets, {2014, 3}, BothTracks);
+                                                          },
+                                                          [&] {
+                                                              goToMonth(2014, 3);
+                                                              typeInto("Amortyzacja", {});
+                                                          }}) {
+            EXPECT_THAT(undo, testing::ThrowsMessage<Error>(HasSubstr(why)));
+            months.cancel();
+            EXPECT_EQ(shown(201402, 201404), all);
+            database().exec(R"(UPDATE firm."AMORTST" SET "@I_NR_DOWODU"=NULL)");
+            database().exec(R"(UPDATE bin."FIRM" SET "CloseDate"=NULL)");
+        }
+    };
+    asked.meanwhile = R"(UPDATE firm."AMORTST" SET "@I_NR_DOWODU"=1 WHERE "Miesiac"=4)";
+    refused("Inny użytkownik ujął tymczasem");
+    asked.meanwhile = R"(UPDATE bin."FIRM" SET "CloseDate"='2014-03-31')";
+    refused("Inny użytkownik zamknął tymczasem");
+    asked.meanwhile = R"(UPDATE bin."FIRM" SET "CloseDate"='2014-02-28')";
+    module.UndoAssetWriteOff({2014, 3}, BothTracks);
+    EXPECT_THAT(shown(201402, 201404), Not(HasSubstr("201403 200.00 done")));
+}
