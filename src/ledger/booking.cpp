@@ -270,6 +270,8 @@ private:
 int insertPosition(int entry, QDate entered, const Position &p, int contract)
 {
     const auto key = [](int id) { return id > 0 ? QVariant(id) : QVariant(); };
+    if (NamesDeletedRow("KSIEGPOZ", "@IKontrakt", contract)) // internal documents don't count their uses
+        contract = 0;
     return InsertCountedRow("KSIEGPOZ",
                             ColumnValues{{"@IKsiega", entry},
                                          {"Data wpisu", entered},

@@ -212,6 +212,22 @@ TEST_F(TypedDocumentTest, GivenUpNamesNoContractThatAColleagueDeletesMeanwhile)
     EXPECT_EQ(stored(R"(SELECT "Kwota","@IKontrakt" FROM firm."DWPOZ")"), "30 -");
 }
 
+TEST_F(TypedDocumentTest, IsBookedWithoutAContractThatWasDeletedMeanwhile)
+{
+    storeUncounted(R"(INSERT INTO firm."KNTRKTKS"("@I","Kontrakt") VALUES(4,'DOM'),(5,'LAS'))");
+    begin({2014, 3, 4});
+    for (const int contract : {4, 5}) {
+        add(13, 30);
+        positions.edit();
+        positions["@IKontrakt"] = contract;
+        positions.post();
+    }
+    document.post();
+    database().exec(R"(DELETE FROM firm."KNTRKTKS" WHERE "@I"=4)");
+    BookInternalDocument(document["@I"].asInteger());
+    EXPECT_EQ(stored(R"(SELECT "@IKontrakt" FROM firm."KSIEGPOZ" ORDER BY "@I")"), "-\n5");
+}
+
 TEST_F(TypedDocumentTest, IsNotBookedWhileAColleagueCorrectsIt)
 {
     begin({2014, 3, 4});
