@@ -106,7 +106,9 @@ TEST(DeclarationTransfers, ArePreparedInFirmsThatTheUserMayOpen)
     ScriptedMessages user{Answer::No, Answer::No};
     EXPECT_THROW(CreateTaxTransfer(tax, TaxOfPayer::Pit, 1), AbortError);
     EXPECT_THROW(CreateZusTransfers(zus, 1), AbortError);
-    EXPECT_EQ(user.take().count("w firmie, do której nie masz dostępu"), 2);
+    const QString asked = user.take();
+    EXPECT_EQ(asked.count("w firmie, do której nie masz dostępu"), 2);
+    EXPECT_TRUE(asked.contains("o symbolu PPE") && asked.contains("do ZUS za okres 042012")) << asked;
     closeDatabase();
     workOnServerAs(root, "");
     server.drop(root);
