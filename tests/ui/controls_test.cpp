@@ -815,7 +815,13 @@ TEST_F(DataControls, ALookupCellHasItsDictionaryAndItsOwnChoice)
     grid.setSource(&source);
     grid.setColumns({"Bank", "Nazwa"});
     int asked = 0;
-    grid.lookupCells["Bank"] = {.dictionary = [&](int, int) { return ++asked, 4; },
+    QString unknown;
+    const auto dictionary = [&](QWidget &combo) {
+        auto &list = static_cast<QzDBLookupComboBox &>(combo);
+        list.OnKartotekaClick = [&](int, int) { return ++asked, 4; };
+        list.OnUnknown = [&](const QString &text) { return unknown = text, 1; };
+    };
+    grid.lookupCells["Bank"] = {.dictionary = dictionary,
                                 .listFields = {"Nazwa", "Nr banku"},
                                 .beforeDropDown = [&] { banks.ApplyFilterText("[Nazwa]<>'Alior'"); },
                                 .afterCloseUp = [&] { banks.ApplyFilterText({}); }};
@@ -829,6 +835,10 @@ TEST_F(DataControls, ALookupCellHasItsDictionaryAndItsOwnChoice)
     EXPECT_EQ(asked, 1);
     EXPECT_EQ(banks.recordCount(), 4);
     EXPECT_EQ(table["Bank"].asString(), "Śląski");
+    type("Nowy");
+    press(Qt::Key_Return);
+    EXPECT_EQ(unknown, "Nowy") << "nothing typed is lost";
+    EXPECT_EQ(table["@IBank"].asInteger(), 1);
     setControlReadOnly(grid, true);
     grid.dropDown();
     EXPECT_FALSE(grid.isEditing());

@@ -7,7 +7,7 @@
 #include "ui/controls/entryparts.h"
 #include "ui/controls/guarded.h"
 #include "ui/controls/lookupcombo.h"
-#include "ui/windows/registry.h"
+#include "ui/windows/offerrows.h"
 #include <QBoxLayout>
 #include <QComboBox>
 #include <QFormLayout>
@@ -39,7 +39,7 @@ TfrmMPK::TfrmMPK(QWidget *parent) : TLPRForm(parent)
     BeDictionary(dataModule<TSrDM>().tblMPK, "MPK", "grupy-srodkow", "Nazwa");
     LGrid->setColumns({{"Nazwa", 260}, {"Kontrakt", 200}});
     AddFields({{"&Nazwa", "Nazwa", "Miejsce powstawania kosztów"}, {"&Kontrakt", "Kontrakt"}});
-    static_cast<QzDBLookupComboBox *>(Fields().control("Kontrakt"))->OnKartotekaClick = pickIn<TfrmKontrakt>;
+    offerRows<TfrmKontrakt>(*Fields().control("Kontrakt"));
 }
 
 // --- The classification

@@ -5,6 +5,7 @@
 #include "assets/windows/dictionaries.h"
 #include "assets/windows/writeoffdialogs.h"
 #include "contractors/windows/kontrah.h"
+#include "contractors/windows/kontrakt.h"
 #include "core/fieldhelpers.h"
 #include "core/session.h"
 #include "core/settings.h"
@@ -72,7 +73,8 @@ TfrmST::TfrmST(QWidget *parent)
         "Podział kosztów", module.tblRodzKoST,
         {{"Data od", 90}, {"Data do", 90}, {"NazwaMPK", 180, "MPK"}, {"Kontrakt", 160}, {"Wartosc", 100}},
         "Miejsca powstawania kosztów i kontrakty, które obciąża ten środek");
-    costs->grid->lookupCells["NazwaMPK"].dictionary = pickIn<TfrmMPK>;
+    costs->grid->lookupCells["NazwaMPK"].dictionary = offerRows<TfrmMPK>;
+    costs->grid->lookupCells["Kontrakt"].dictionary = offerRows<TfrmKontrakt>;
     m_tabs = tabsOf(
         {{column({fields.block({{"&Data przyjęcia", "Data przyjecia"},
                                 {"Lokali&zacja", "Lokalizacja"},

@@ -190,9 +190,9 @@ QWidget *TfrmKontrah::makeContactPage()
 QWidget *TfrmKontrah::makePaymentPage()
 {
     auto *form = new QzDBLookupComboBox(Source, "Forma");
-    form->OnKartotekaClick = pickIn<TfrmForma>;
+    offerRows<TfrmForma>(*form);
     m_contract = new QzDBLookupComboBox(Source, "Kontrakt");
-    m_contract->OnKartotekaClick = pickIn<TfrmKontrakt>;
+    offerRows<TfrmKontrakt>(*m_contract);
     m_event = new QzDBLookupComboBox(Source, "Zdarzenie");
     m_event->setToolTip("Opis zdarzenia w nowych wpisach tego kontrahenta. Kolumna, stawka, termin, rozliczenie VAT i "
                         "kontrakt stałego zdarzenia zostaną przejęte");

@@ -97,7 +97,7 @@ void TfrmDW::makeEntry()
     m_positions->grid->setMinimumHeight(fontMetrics().lineSpacing() * 9);
     m_positions->grid->changeColumn("@IKolumna", [](GridColumn &column) { column.alignment = Qt::AlignLeft; });
     m_positions->grid->changeColumn("Lp", [](GridColumn &column) { column.readOnly = true; });
-    m_positions->grid->lookupCells["Kontrakt"].dictionary = pickIn<TfrmKontrakt>;
+    m_positions->grid->lookupCells["Kontrakt"].dictionary = offerRows<TfrmKontrakt>;
     m_positions->grid->cellEditors["@IKolumna"] = [this](DataSource &rows, QWidget *cell) -> QWidget * {
         return new ChoiceBox(
             rows, "@IKolumna", [this] { return columnsFor(m_documents); }, cell);

@@ -10,7 +10,7 @@
 #include "ui/controls/choicebox.h"
 #include "ui/controls/guarded.h"
 #include "ui/controls/navigator.h"
-#include "ui/windows/registry.h"
+#include "ui/windows/offerrows.h"
 #include <QBoxLayout>
 #include <QLabel>
 #include <QPushButton>
@@ -49,7 +49,7 @@ PositionsPage::PositionsPage(TdtmKsiega &ledger, DataSource &entry)
         line->addWidget(totals);
     static_cast<QBoxLayout &>(*layout()).addLayout(line);
     offerChoices(*grid, ledger.current, {{"Kolumna", &CurrentEntry::Columns}});
-    grid->lookupCells["Kontrakt"].dictionary = pickIn<TfrmKontrakt>;
+    grid->lookupCells["Kontrakt"].dictionary = offerRows<TfrmKontrakt>;
 }
 
 /// Takings are divided among the VAT rates, and the VAT of cars into what is deducted and what isn't.

@@ -8,7 +8,7 @@
 #include "ui/controls/dbcontrols.h"
 #include "ui/controls/entryparts.h"
 #include "ui/controls/lookupcombo.h"
-#include "ui/windows/registry.h"
+#include "ui/windows/offerrows.h"
 #include "ui/windows/statuspanels.h"
 #include <QFormLayout>
 #include <QGroupBox>
@@ -37,7 +37,7 @@ TfrmZdarzenie::TfrmZdarzenie(QWidget *parent)
 
     auto *contract = new QzDBLookupComboBox(Source, "Kontrakt");
     contract->setObjectName("Kontrakt");
-    contract->OnKartotekaClick = pickIn<TfrmKontrakt>;
+    offerRows<TfrmKontrakt>(*contract);
     const auto choice = [this](const char *field, std::function<Choices()> choices) {
         auto *box = new ChoiceBox(Source, field, std::move(choices));
         box->setObjectName(field);

@@ -58,7 +58,8 @@ static QWidget *makeLookup(DataGrid &grid, const GridColumn &column)
 {
     auto *list = new QzDBLookupComboBox(*grid.source(), column.field, grid.viewport());
     const LookupCell cell = grid.lookupCells.value(column.field);
-    list->OnKartotekaClick = cell.dictionary;
+    if (cell.dictionary)
+        cell.dictionary(*list);
     list->ListFields = cell.listFields;
     list->OnDropDown = cell.beforeDropDown;
     list->OnCloseUp = cell.afterCloseUp;

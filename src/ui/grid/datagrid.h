@@ -35,7 +35,7 @@ struct GridColumn {
 
 /// What the list of a lookup column offers beside the field looked up.
 struct LookupCell {
-    std::function<int(int key, int current)> dictionary; ///< see `QzDBLookupComboBox::OnKartotekaClick`
+    std::function<void(QWidget &combo)> dictionary; ///< `offerRows` of its window
     QStringList listFields; ///< what the list shows
     std::function<void()> beforeDropDown; ///< filters the rows to choose from …
     std::function<void()> afterCloseUp; ///< … and shows all of them again
