@@ -60,14 +60,21 @@ template <class Base> struct Counted : Base {
     void set_attr(const char *name, const char *value) override
     {
         constexpr int highest = 9999;
-        if (!t_strcasecmp(name, "start"))
-            Base::set_attr(name, std::to_string(std::min(atoi(value), highest)).c_str());
-        else
-            Base::set_attr(name, t_strcasecmp(name, "bgcolor") ? value : fillOf(value).c_str());
+        Base::set_attr(name,
+                       t_strcasecmp(name, "start") ? value : std::to_string(std::min(atoi(value), highest)).c_str());
+    }
+
+    const char *get_style_property(const char *name, bool inherited, const char *otherwise = nullptr) const override
+    {
+        const char *value = Base::get_style_property(name, inherited, otherwise);
+        return value && !strcmp(name, "background-color") ? (m_fill = fillOf(value)).c_str() : value;
     }
 
 protected:
     HtmlCanvas &m_canvas; ///< outlives the document
+
+private:
+    mutable std::string m_fill;
 };
 
 /// An element that finds its styles fast.

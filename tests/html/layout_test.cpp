@@ -100,11 +100,11 @@ TEST(PageLayout, PaintsWhateverNumbersItIsTold)
 
 TEST(PageLayout, FillsWithColoursAsBrowsersDo)
 {
-    const auto colourOf = [](const QByteArray &given) {
+    const auto colourOf = [](const QByteArray &attribute) {
         QImage paper(10, 10, QImage::Format_RGB32);
         paper.fill(Qt::white);
         QPainter painter(&paper);
-        laidOut("<TABLE cellspacing=0 bgcolor=" + given + "><TR><TD height=50 width=100></TD></TR></TABLE>")
+        laidOut("<TABLE cellspacing=0 " + attribute + "><TR><TD height=50 width=100></TD></TR></TABLE>")
             .paintSheet(painter, 0);
         return paper.pixelColor(5, 5).name().toStdString();
     };
@@ -113,8 +113,11 @@ TEST(PageLayout, FillsWithColoursAsBrowsersDo)
                                        {"Silver", "#c0c0c0"},
                                        {"rgb(1,2,3)", "#010203"},
                                        {"szary", "#ffffff"},
-                                       {"\"\"", "#ffffff"}})
-        EXPECT_EQ(colourOf(given), shown) << given;
+                                       {"\"\"", "#ffffff"}}) {
+        EXPECT_EQ(colourOf(QByteArray("bgcolor=") + given), shown) << given;
+        EXPECT_EQ(colourOf(QByteArray("style='background-color:") + QByteArray(given).replace('"', "") + "'"), shown)
+            << given;
+    }
 }
 
 /// A long table names its columns on every sheet.
