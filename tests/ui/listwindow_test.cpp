@@ -995,3 +995,24 @@ TEST_F(ListWindow, SaysHowAFirstRowIsAdded)
     EXPECT_EQ(window.LGrid->emptyText, "Brak pozycji. Nową dodaje klawisz Ins.");
     picture(window, "list-empty");
 }
+
+TEST_F(ListWindow, ALetterBeginsNoRowWhereItIsRefusedOrOthersAreHidden)
+{
+    QzTable groups("GRUPY");
+    TLForm window;
+    window.Table = &groups;
+    window.IniSection = "Grupy";
+    window.LGrid->setColumns({"Nazwa"});
+    showAndActivate(window);
+    groups.MayCreate = false;
+    type("M");
+    EXPECT_FALSE(groups.isEditing());
+    groups.MayCreate = true;
+    type("Meble");
+    press(Qt::Key_Return);
+    EXPECT_EQ(groups["Nazwa"].asString(), "Meble");
+    window.ShowHighlightedOnly(true);
+    type("M");
+    EXPECT_FALSE(groups.isEditing()) << "it may be among them";
+    EXPECT_EQ(user.take(), "");
+}

@@ -1,5 +1,7 @@
 #include "ui/grid/datagrid.h"
 
+#include "core/qztable.h"
+#include "engine/rowrules.h"
 #include "ui/controls/choicebox.h"
 #include "ui/controls/dbcontrol.h"
 #include "ui/controls/guarded.h"
@@ -603,6 +605,17 @@ void DataGrid::afterLeaving()
 
 // --- Keys and mouse --------------------------------------------------------------------------------------------------
 
+/// Whether a letter does. Nobody is told why it can't, and a list that hides its rows is searched by letters.
+static bool beginsFirstRow(const QzTable &rows)
+{
+    if (!rows.isEmpty() || !rows.canModify() || !rows.MayCreate)
+        return false;
+    if (const auto *entry = dynamic_cast<const QzTable *>(rows.master())) // which may lie in a closed period
+        return entry->isEditing()
+            || (!entry->isEmpty() && entry->MayEdit && rowRulesOf(entry->tableName()).closed.isEmpty());
+    return !rows.HighlightedOnly() && rows.PropertiesFilter.isEmpty() && rows.RightsFilter.isEmpty();
+}
+
 void DataGrid::keyPressEvent(QKeyEvent *event)
 {
     showCurrentRow(); // the wheel may have left it behind
@@ -611,8 +624,8 @@ void DataGrid::keyPressEvent(QKeyEvent *event)
     const bool character = !event->text().isEmpty() && event->text().at(0).isPrint()
         && !(event->modifiers() & (Qt::ControlModifier | Qt::AltModifier));
     if (character && editable) {
-        if (dataset() && dataset()->isEmpty() && dataset()->canModify()) {
-            QKeyEvent insert(QEvent::KeyPress, Qt::Key_Insert, Qt::NoModifier); // it belongs to a first row
+        if (const auto *rows = dynamic_cast<const QzTable *>(dataset()); rows && beginsFirstRow(*rows)) {
+            QKeyEvent insert(QEvent::KeyPress, Qt::Key_Insert, Qt::NoModifier);
             keyPressEvent(&insert);
             dropEditor(); // where the new row has one, it would take no character
         }

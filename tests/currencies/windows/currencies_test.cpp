@@ -71,6 +71,27 @@ TEST_F(CurrencyWindow, ARateThatIsOnlyProposedIsNotStored)
     window.close();
 }
 
+TEST_F(CurrencyWindow, TheFirstRateIsTypedWhereTheCurrencyIsLookedAt)
+{
+    database().exec(R"(INSERT INTO bin."WALUTY"("@I","NAZWA_NUM") VALUES(2,348))");
+    TfrmWaluty window;
+    window.ShowWindow();
+    showAndActivate(window);
+    QzTable &currencies = dataModule<TdtmWaluty>().tblWaluty, &rates = dataModule<TdtmWaluty>().tblWalutyPoz;
+    ASSERT_TRUE(currencies.Locate("@I", {2}));
+    press(Qt::Key_Return);
+    press(Qt::Key_Return); // from the code into the rates
+    for (const bool may : {false, true}) {
+        currencies.MayEdit = may;
+        type("12-03-2024");
+        EXPECT_EQ(rates.isEditing(), may);
+    }
+    EXPECT_EQ(user.take(), "") << "nobody is told at each letter that he may not";
+    rates.cancel();
+    currencies.cancel();
+    window.close();
+}
+
 TEST_F(CurrencyWindow, RatesTypedInAnyOrderStandBesideEachOther)
 {
     TfrmWaluty window;
