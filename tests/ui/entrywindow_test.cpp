@@ -339,6 +339,9 @@ TEST_F(EntryWindow, AGridInTheEntryIsTypedRowByRow)
     for (int field = 0; field < 3; ++field)
         press(Qt::Key_Return);
     EXPECT_EQ(focused(), window.grid);
+    press(Qt::Key_Tab);
+    EXPECT_EQ(focused(), window.OKBtn) << "an empty grid holds nobody";
+    press(Qt::Key_Tab, Qt::ShiftModifier);
     press(Qt::Key_Insert);
     for (const char *text : {"A", "11", "B", "22"}) {
         type(text);

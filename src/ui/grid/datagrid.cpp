@@ -412,7 +412,8 @@ void DataGrid::setCurrentField(const QString &field)
 QString DataGrid::editableField(int step) const
 {
     const QHeaderView *titles = horizontalHeader();
-    for (int at = titles->visualIndex(currentIndex().column()) + step; at >= 0 && at < titles->count(); at += step) {
+    const int from = currentIndex().isValid() ? titles->visualIndex(currentIndex().column()) + step : -1; // no row yet
+    for (int at = from; at >= 0 && at < titles->count(); at += step) {
         const int column = titles->logicalIndex(at);
         const Field *field = m_model->field(column);
         if (field && hasCellEditor(m_model->columns()[column], *field) && columnWidth(column) > 0)
