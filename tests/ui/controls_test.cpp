@@ -295,6 +295,12 @@ TEST_F(DataControls, LookupFindsByTypingAndWritesTheKey)
     EXPECT_EQ(banks.recNo(), 4) << "the table looked into stays where it was";
     press(Qt::Key_Delete);
     EXPECT_TRUE(table["@IBank"].isNull());
+    banks.append();
+    banks["Nazwa"] = "Bank";
+    banks.post();
+    type("bank");
+    press(Qt::Key_Return);
+    EXPECT_EQ(table["Bank"].asString(), "Bank") << "not the longer name above it";
 }
 
 TEST_F(DataControls, LookupShowsWhatItFindsWithItsNeighbours)

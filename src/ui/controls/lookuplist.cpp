@@ -13,6 +13,7 @@
 #include <QRegularExpression>
 #include <QTableView>
 #include <QWindow>
+#include <ranges>
 
 /// A column kept for the search is called as the one that it was made from: "Nip1" as "Nip".
 static GridColumn titled(const Dataset &table, const QString &name)
@@ -185,27 +186,24 @@ int findRowBeginningWith(const Dataset &dataset, const Field &field, const QStri
 {
     const QString wanted = PolishUpperCase(text);
     const bool coded = !field.codedValues.isEmpty(); // shown by name, sorted by number
-    const auto beginning = [&](int row) {
+    const auto textIn = [&](int row) {
         const RowPeek peek(dataset, row);
-        return PolishUpperCase((coded ? field.displayText() : field.asString()).left(wanted.size()));
+        return PolishUpperCase(coded ? field.displayText() : field.asString());
     };
-    const int rows = dataset.recordCount();
-    int from = 0;
+    const auto rows = std::views::iota(0, dataset.recordCount());
     const auto *table = dynamic_cast<const Table *>(&dataset);
-    const bool sorted = table && !coded && samePolishText(table->indexFieldNames().section(u';', 0, 0), field.name());
-    if (sorted) // halve the rows that can be the first one
-        for (int to = rows; from < to;) {
-            const int middle = (from + to) / 2;
-            if (comparePolish(beginning(middle), wanted) < 0)
-                from = middle + 1;
-            else
-                to = middle;
-        }
-    for (int row = from; row < rows; ++row) {
-        if (beginning(row) == wanted)
-            return row;
-        if (sorted)
-            break;
+    if (table && !coded && samePolishText(table->indexFieldNames().section(u';', 0, 0), field.name())) {
+        const auto isBefore = [&](int row) { return comparePolish(textIn(row).left(wanted.size()), wanted) < 0; };
+        const auto row = std::ranges::partition_point(rows, isBefore);
+        return row != rows.end() && textIn(*row).startsWith(wanted) ? *row : -1;
     }
-    return -1;
+    int first = -1;
+    for (const int row : rows) {
+        const QString text = textIn(row);
+        if (text == wanted)
+            return row;
+        if (first < 0 && text.startsWith(wanted))
+            first = row;
+    }
+    return first;
 }
