@@ -241,6 +241,13 @@ TEST_F(EntryWindow, AChoiceThatIsGivenUpAtOnceBeginsNoRow)
     EXPECT_FALSE(table.isEditing());
 }
 
+TEST_F(EntryWindow, WhoMayAddNoRowIsNotLeftToChooseAnother)
+{
+    table.MayCreate = false;
+    QMetaObject::invokeMethod(&window, &QWidget::close, Qt::QueuedConnection); // if it opens
+    EXPECT_THROW(window.ChooseNew("Tresc", "y"), Error);
+}
+
 TEST_F(EntryWindow, ARowThatIsNotShownIsNotMistakenForAnother)
 {
     table.WindowFilter = "[@I]=1";

@@ -1,5 +1,6 @@
 #include "ui/windows/tlprform.h"
 
+#include "core/closedperiod.h"
 #include "core/messages.h"
 #include "core/program.h"
 #include "core/session.h"
@@ -341,6 +342,7 @@ void TLPRForm::tableMessage(QzTable &table, TableMessage message)
 
 int TLPRForm::ChooseNew(const QString &field, const QString &text)
 {
+    RefuseToCreate(*Table); // else the window would stand there to choose another row
     m_newRow = {field, text};
     const auto done = qScopeGuard([this] { m_newRow = {}; });
     return Choose(Qt::Key_Insert);
