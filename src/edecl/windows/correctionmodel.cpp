@@ -2,6 +2,7 @@
 
 #include "base/countries.h"
 #include "base/formats.h"
+#include "ui/controls/guarded.h"
 #include <QComboBox>
 
 static bool same(const EuContractor &a, const EuContractor &b)
@@ -119,8 +120,18 @@ bool CorrectionModel::setData(const QModelIndex &index, const QVariant &value, i
     EuCorrection row = isNew ? EuCorrection{m_kind} : m_rows[index.row()];
     if (role == Qt::CheckStateRole)
         row.triangular = value.toInt() == Qt::Checked;
-    else if (role != Qt::EditRole || !change(row, index.column(), value.toString()))
+    else if (role != Qt::EditRole)
         return false;
+    else if (const QString typed = value.toString(); !change(row, index.column(), typed)) {
+        const auto tell = [typed] {
+            guarded([&] {
+                refuseThirdDecimal(typed);
+                parseAmount(typed);
+            });
+        };
+        QMetaObject::invokeMethod(this, tell, Qt::QueuedConnection); // in its cell it would be refused once more
+        return false;
+    }
     if (isNew) {
         beginInsertRows({}, index.row() + 1, index.row() + 1); // the row typed into stays, a new empty one follows
         m_rows << row;

@@ -1,5 +1,6 @@
 #include "base/countries.h"
 #include "edecl/windows/vatuek.h"
+#include "support/scripted_messages.h"
 #include <QApplication>
 #include <QSpinBox>
 #include <QTabWidget>
@@ -14,6 +15,7 @@ static const QList<EuCorrection> stored{
 
 TEST(VATUEK, TakesACorrectionByKeyboard)
 {
+    ScriptedMessages user;
     TfrmVATUEK form(2010, contractors, stored);
     form.show();
     auto *table = qobject_cast<QTableView *>(form.findChild<QTabWidget *>()->widget(1));
@@ -24,14 +26,18 @@ TEST(VATUEK, TakesACorrectionByKeyboard)
         QWidget *editor = table->viewport()->findChildren<QWidget *>(Qt::FindDirectChildrenOnly).last();
         QTest::keyClicks(editor, text);
         QTest::keyClick(editor, Qt::Key_Return);
+        QCoreApplication::processEvents(); // the cell closes,
+        QCoreApplication::processEvents(); // then it is told what was refused
         QCoreApplication::sendPostedEvents(nullptr, QEvent::DeferredDelete);
     };
     type(CorrectionModel::Contractor, "M");
     type(CorrectionModel::CountryBefore, "F");
     type(CorrectionModel::NipBefore, "FR9");
     type(CorrectionModel::After, "1.234"); // thousands or grosze? Neither
+    EXPECT_TRUE(user.take().startsWith("E Kwota \"1.234\" ma"));
     type(CorrectionModel::Before, "12,5");
     type(CorrectionModel::After, "x"); // no amount: stays 0
+    EXPECT_TRUE(user.take().startsWith("E Niedozwolona liczba"));
     table->setCurrentIndex(table->model()->index(0, CorrectionModel::Triangular));
     QTest::keyClick(table, Qt::Key_Space);
 
