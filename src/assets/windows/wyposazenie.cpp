@@ -96,6 +96,7 @@ bool TfrmWYP::FormKeyDown(QKeyEvent &key)
     if (!isEnter(key) || !EnterMovesFocus || isSingleModifier(key) || MainPage->currentWidget() == Lista
         || !(producer || field == "Wartosc przyjecia" || field == "Wartosc likwidacji"))
         return TLPRForm::FormKeyDown(key);
+    dynamic_cast<DBControl &>(*focusWidget()).storeTyped(); // what it refuses stays in sight
     m_tabs->setCurrentIndex(m_tabs->currentIndex() + (producer && Table->state() == DatasetState::Insert ? 2 : 1));
     return true;
 }

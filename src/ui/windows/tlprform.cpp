@@ -430,8 +430,8 @@ void TLPRForm::OkBtnClick()
     } catch (const Error &error) {
         updateEntryButtons(); // after a long break of the line only a cancel is left
         for (QWidget *widget : PGroupBox->findChildren<QWidget *>()) // to the field that it is about
-            if (const auto *control = dynamic_cast<DBControl *>(widget);
-                control && control->dataSource() == &Source && shows(*control, error.field)) {
+            if (const auto *control = dynamic_cast<DBControl *>(widget); control && control->dataSource() == &Source
+                && (control->isStoring() || shows(*control, error.field))) { // refused, perhaps behind another tab
                 showPageOf(*widget, *PGroupBox);
                 if (canTakeFocus(*widget))
                     widget->setFocus();

@@ -105,7 +105,12 @@ TEST_F(AssetWindows, EnterAloneLeadsThroughANewAsset)
         enter(1);
     type("60000.123");
     enter(1);
-    EXPECT_TRUE(focused()->isVisible()) << "the refused amount is on this page";
+    const QPointer<QWidget> amount = focused();
+    EXPECT_TRUE(amount->isVisible()) << "the refused amount is on this page";
+    window.findChildren<QTabWidget *>().last()->setCurrentIndex(0);
+    EXPECT_FALSE(amount->isVisible());
+    press(Qt::Key_PageDown);
+    EXPECT_TRUE(amount->isVisible()) << "OK leads back to it";
     user.take();
     press(Qt::Key_A, Qt::ControlModifier);
     type("60000");
@@ -270,6 +275,14 @@ TEST_F(AssetWindows, EquipmentIsTyped)
     QStringList fields;
     for (int field = 0; field < 11; ++field) {
         fields << focused()->objectName();
+        if (fields.last() == "Wartosc przyjecia") {
+            type("1.234");
+            press(Qt::Key_Return);
+            EXPECT_EQ(focused()->objectName(), fields.last()) << "refused";
+            user.take();
+            press(Qt::Key_A, Qt::ControlModifier);
+            type("100");
+        }
         press(Qt::Key_Return);
     }
     EXPECT_EQ(fields.join(", "),
