@@ -338,6 +338,22 @@ TEST_F(ListWindow, StaysOpenWithARowThatCannotBeStored)
     EXPECT_EQ(table["Nr dowodu"].asString(), "7");
 }
 
+TEST_F(ListWindow, ClosesWithANewRowInWhichNothingWasTyped)
+{
+    Documents window(table);
+    showAndActivate(window);
+    press(Qt::Key_Insert);
+    window.LGrid->setCurrentField("Nr dowodu");
+    type("7");
+    EXPECT_FALSE(window.close());
+    EXPECT_EQ(table["Nr dowodu"].asString(), "7");
+    EXPECT_EQ(user.take(), "E Nieokreślone pole RODZAJ");
+    press(Qt::Key_Escape);
+    press(Qt::Key_Insert);
+    EXPECT_TRUE(window.close());
+    EXPECT_FALSE(table.isEditing());
+}
+
 TEST_F(ListWindow, EscapeGivesUpARowThatWasRefused)
 {
     table.on.beforePost += [] { throw AbortError(); };

@@ -258,10 +258,13 @@ void TLForm::FormDeactivate()
 
 // --- Closing ---------------------------------------------------------------------------------------------------------
 
-/// A row that can't be stored keeps the window open.
+/// A row that can't be stored keeps the window open, but for a new one in which nothing was typed.
 bool TLForm::FormCloseQuery()
 {
-    if (Table && Table->isEditing())
+    LGrid->closeEditor(true);
+    if (Table && Table->state() == DatasetState::Insert && !Table->modified())
+        Table->cancel();
+    else if (Table && Table->isEditing())
         PostWithFieldCheck(*Table);
     return true;
 }
