@@ -263,11 +263,15 @@ EarlierTransfers preparedBefore(const TPrzelZwyklyRec &payment)
                     AND ("@IPlatnosc"=?2 OR ((?1="@IOdbiorca" OR ?6="Nazwa odbiorcy 1") AND "Tytułem 1"=?3
                          AND "Waluta"=?4 AND CASE WHEN "@IPlatnosc" IS NULL THEN "Kwota"=?5
                                   ELSE NOT EXISTS (SELECT 1 FROM firm."PLATNOSC" p WHERE p."@I"="@IPlatnosc"
-                                                   AND (coalesce(p."Paid",0)=0 OR p."PaidWaluta"="Kwota")) END)))",
+                                                   AND (coalesce(p."Paid",0)=0 OR "NPRZELEW"."@I"=
+                                                        (SELECT min(t."@I") FROM firm."NPRZELEW" t
+                                                         WHERE t."@IPlatnosc"=p."@I" AND t."Kwota"=p."PaidWaluta")))
+                              END)))", // a payment settles one transfer, not all of the same amount
                        {payment.payee, payment.id, payment.title.left(transferNameLength), payment.currency,
                         QVariant::fromValue(payment.toPay), payment.payeeName1.left(transferNameLength)});
     QList<Currency> parts = listOf<Currency>(R"(SELECT o."PaidWaluta" FROM firm."PLATNOSC" p
-        JOIN firm."PLATNOSC" o ON o."@IDoc"=p."@IDoc" AND o."Paid"<>0 WHERE p."@I"=?1)",
+        JOIN firm."PLATNOSC" o ON o."@IDoc"=p."@IDoc" AND o."Paid"<>0 WHERE p."@I"=?1 AND NOT EXISTS
+             (SELECT 1 FROM firm."NPRZELEW" t WHERE t."@IPlatnosc"=o."@I" AND t."Kwota"=o."PaidWaluta"))",
                                              {payment.id});
     found.removeIf([&](const EarlierTransfer &one) { // it has paid a part since, and isn't taken off the rest, too
         return one.sent && one.toPay >= payment.toPay + one.amount && parts.removeOne(one.amount);

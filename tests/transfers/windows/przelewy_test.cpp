@@ -608,6 +608,21 @@ TEST_F(TransferWindow, WhatTheBankHasPaidInPartIsNotTakenOffTheRestAgain)
     EXPECT_THAT(stored(R"("Kwota")"), ElementsAre("40", "40", "20.1"));
 }
 
+TEST_F(TransferWindow, OfTwoHalvesThatWereSentTheSecondIsNotPaidAgainOnceTheFirstIsBooked)
+{
+    addPurchase();
+    EXPECT_EQ(prepare({1}, {Answer::Yes}), 1);
+    exec(R"(UPDATE firm."NPRZELEW" SET "Kwota"=50.05,"Wyeksportowany"=1)");
+    EXPECT_EQ(prepare({1}, {Answer::Yes, Answer::Yes}), 1);
+    EXPECT_THAT(stored(R"("Kwota")"), ElementsAre("50.05", "50.05"));
+    exec(R"(UPDATE firm."NPRZELEW" SET "Wyeksportowany"=1)");
+    // As a typed payment leaves it.
+    exec(R"(INSERT INTO firm."PLATNOSC"("@I","@IDoc","Rodzaj","ToPayWaluta") VALUES(3,1,1,50.05))");
+    exec(R"(UPDATE firm."PLATNOSC" SET "ToPayWaluta"=50.05,"Paid"=50.05,"PaidWaluta"=50.05 WHERE "@I"=1)");
+    EXPECT_EQ(prepare({3}, {Answer::Yes, Answer::No}), 0);
+    EXPECT_THAT(stored(R"("Kwota")"), ElementsAre("50.05", "50.05"));
+}
+
 /// An archive came back from before both were there.
 TEST_F(TransferWindow, APaymentIsKnownWhenDocumentAndPayeeAreTypedAgain)
 {
