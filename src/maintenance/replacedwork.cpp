@@ -82,8 +82,9 @@ void keepWhatWasSent(const QString &archived, const QString &folder)
                 const QString name = quotedName(declared->name);
                 if (known.contains(declared->name))
                     same << "t." + name + " IS p." + name;
-                if (declared->name == "@I" || rowRulesOf(table).own.contains(declared->name)) // keys of others there
-                    continue;
+                if (declared->name == "@I"
+                    || (!declared->refersTo.isEmpty() && rowRulesOf(table).own.contains(declared->name)))
+                    continue; // keys of others there
                 columns << name;
                 values << "p." + name;
             }

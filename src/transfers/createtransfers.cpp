@@ -261,7 +261,7 @@ EarlierTransfers preparedBefore(const TPrzelZwyklyRec &payment)
     EarlierTransfers found =
         orders.earlier(R"("Rodzaj"=0 AND "@Kontrahent"=1
                     AND ("@IPlatnosc"=?2 OR ((?1="@IOdbiorca" OR ?6="Nazwa odbiorcy 1") AND "Tytułem 1"=?3
-                         AND "Waluta"=?4 AND CASE WHEN "@IPlatnosc" IS NULL THEN "Kwota"=?5
+                         AND "Waluta"=?4 AND CASE WHEN "@IPlatnosc" IS NULL THEN ?5 IN ("Kwota","@ToPay")
                                   ELSE NOT EXISTS (SELECT 1 FROM firm."PLATNOSC" p WHERE p."@I"="@IPlatnosc"
                                                    AND (coalesce(p."Paid",0)=0 OR "NPRZELEW"."@I"=
                                                         (SELECT min(t."@I") FROM firm."NPRZELEW" t

@@ -909,16 +909,15 @@ TEST_F(Archives, TransfersThatWereSentSinceStaySent)
     archive({first});
     const QString later = disk.filePath("pozniejsza.spx");
     database().exec(R"(UPDATE firm."NPRZELEW" SET "Wyeksportowany"=1 WHERE "@I"=1)");
-    database().exec(R"(INSERT INTO firm."NPRZELEW"("@I","Nazwa odbiorcy 1","Kwota","Wyeksportowany","@IPlatnosc")
-                       VALUES(5,'URZĄD',70,1,9))"); // that is another document's there, or nobody's
+    database().exec(R"(INSERT INTO firm."NPRZELEW"("@I","Nazwa odbiorcy 1","Kwota","Wyeksportowany","@IPlatnosc",
+                       "@ToPay") VALUES(5,'URZĄD',70,1,9,90))"); // that is another document's there, or nobody's
     Archiving{later, {first}}.run();
     for (const QString &archive : {file, file, later, file}) {
         Restoring{ChosenArchive::read(archive, anywhere), {}, {{first, 1}}}.run();
         books.setFirm(1);
-        EXPECT_EQ(
-            column(R"(SELECT "@I"||"Nazwa odbiorcy 1"||"Wyeksportowany"||coalesce("@IPlatnosc",0) FROM firm."NPRZELEW"
-                            ORDER BY "@I")"),
-            QStringList({"1HURT10", "2DETAL00", archive == later ? "5URZĄD19" : "5URZĄD10"}));
+        EXPECT_EQ(column(R"(SELECT "@I"||"Nazwa odbiorcy 1"||"Wyeksportowany"||coalesce("@IPlatnosc",0)||' '
+                             ||CAST(coalesce("@ToPay",0) AS INTEGER) FROM firm."NPRZELEW" ORDER BY "@I")"),
+                  QStringList({"1HURT10 0", "2DETAL00 0", archive == later ? "5URZĄD19 90" : "5URZĄD10 90"}));
         EXPECT_EQ(user.take(), "");
     }
 }

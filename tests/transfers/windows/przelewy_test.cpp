@@ -630,6 +630,9 @@ TEST_F(TransferWindow, APaymentIsKnownWhenDocumentAndPayeeAreTypedAgain)
     EXPECT_EQ(prepare({1}, {Answer::Yes}), 1);
     exec(R"(UPDATE firm."NPRZELEW" SET "@IPlatnosc"=NULL,"@IOdbiorca"=99,"Wyeksportowany"=1)");
     EXPECT_EQ(prepare({1}, {Answer::Yes, Answer::No}), 0);
+    exec(R"(UPDATE firm."NPRZELEW" SET "@IOdbiorca"=1,"Kwota"=40)"); // only a part of it went to the bank
+    EXPECT_EQ(prepare({1}, {Answer::Yes, Answer::Yes}), 1);
+    EXPECT_THAT(stored(R"("Kwota")"), ElementsAre("40", "60.1"));
 }
 
 TEST_F(TransferWindow, EachCurrencyIsPaidFromItsOwnAccount)
