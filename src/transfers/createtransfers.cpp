@@ -11,6 +11,7 @@
 #include "data/vatmodes.h"
 #include "engine/catalogue.h"
 #include "engine/server/serverupkeep.h"
+#include "payments/dtmplatnosc.h"
 #include "transfers/accountforms.h"
 #include "transfers/payeeaccounts.h"
 #include "transfers/przdm.h"
@@ -262,20 +263,21 @@ EarlierTransfers preparedBefore(const TPrzelZwyklyRec &payment)
         orders.earlier(R"("Rodzaj"=0 AND "@Kontrahent"=1
                     AND ("@IPlatnosc"=?2 OR ((?1="@IOdbiorca" OR ?6="Nazwa odbiorcy 1") AND "Tytułem 1"=?3
                          AND "Waluta"=?4 AND CASE WHEN "@IPlatnosc" IS NULL THEN ?5 IN ("Kwota","@ToPay")
-                                  ELSE NOT EXISTS (SELECT 1 FROM firm."PLATNOSC" p WHERE p."@I"="@IPlatnosc"
-                                                   AND (coalesce(p."Paid",0)=0 OR "NPRZELEW"."@I"=
-                                                        (SELECT min(t."@I") FROM firm."NPRZELEW" t
-                                                         WHERE t."@IPlatnosc"=p."@I" AND t."Kwota"=p."PaidWaluta")))
-                              END)))", // a payment settles one transfer, not all of the same amount
+                         ELSE NOT EXISTS (SELECT 1 FROM firm."PLATNOSC" o JOIN firm."PLATNOSC" p ON p."@I"=?2
+                              WHERE o."@I"="@IPlatnosc" AND (o."@IDoc"<>p."@IDoc" OR (coalesce(o."Paid",0)=0
+                                    AND NOT ("Wyeksportowany"=1 AND "Kwota">o."ToPayWaluta")))) END)))",
                        {payment.payee, payment.id, payment.title.left(transferNameLength), payment.currency,
                         QVariant::fromValue(payment.toPay), payment.payeeName1.left(transferNameLength)});
-    QList<Currency> parts = listOf<Currency>(R"(SELECT o."PaidWaluta" FROM firm."PLATNOSC" p
-        JOIN firm."PLATNOSC" o ON o."@IDoc"=p."@IDoc" AND o."Paid"<>0 WHERE p."@I"=?1 AND NOT EXISTS
-             (SELECT 1 FROM firm."NPRZELEW" t WHERE t."@IPlatnosc"=o."@I" AND t."Kwota"=o."PaidWaluta"))",
-                                             {payment.id});
-    found.removeIf([&](const EarlierTransfer &one) { // it has paid a part since, and isn't taken off the rest, too
-        return one.sent && one.toPay >= payment.toPay + one.amount && parts.removeOne(one.amount);
-    });
+    for (const auto &[id, paid] : rowsOf<int, Currency>(
+             R"(SELECT o."@I",o."PaidWaluta" FROM firm."PLATNOSC" p JOIN firm."PLATNOSC" o ON o."@IDoc"=p."@IDoc"
+                WHERE p."@I"=?1 AND o."Paid"<>0 AND o."@IForma" IS DISTINCT FROM ?2)",
+             {payment.id, dataModule<TdtmPlatnosc>().CashFormId()})) { // each settles one transfer of its amount
+        const auto settled = std::ranges::find_if(found, [&](const EarlierTransfer &one) {
+            return one.sent && one.amount == paid && (one.payment == id || one.toPay >= payment.toPay + paid);
+        });
+        if (settled != found.end())
+            found.erase(settled);
+    }
     return found;
 }
 

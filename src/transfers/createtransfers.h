@@ -71,9 +71,9 @@ struct TPrzelZwyklyRec {
     PayingAccount from;
 };
 void CreateLedgerTransfer(const TPrzelZwyklyRec &payment, const EarlierTransfers &replaced = {});
-/// Earlier transfers that pay the same instalment, to whomever. Those of one that is gone, or was settled by another
-/// amount, were for what is left of this document, too: it was typed again, set off or paid in part. Of those that were
-/// prepared by earlier versions only the document and the amount tell.
+/// Earlier transfers that pay the same instalment, to whomever, unless a payment has settled them. Those of one that is
+/// gone, paid or divided were for what is left of this document, too. Of those that were prepared by earlier versions
+/// only the document and the amount tell.
 EarlierTransfers preparedBefore(const TPrzelZwyklyRec &payment);
 
 /// Payments of the ledger that wait for a transfer.

@@ -332,15 +332,14 @@ QList<PreparedPayment> withoutPrepared(const QList<TPrzelZwyklyRec> &transfers)
 {
     QList<PreparedPayment> wanted, changed, prepared;
     for (const TPrzelZwyklyRec &transfer : transfers) {
-        const PreparedPayment payment{transfer, preparedBefore(transfer)};
-        const bool isChanged = payment.rest() && transfer.toPay != payment.earlier.total();
-        (payment.earlier.isEmpty() ? wanted : isChanged || payment.isStale() ? changed : prepared) << payment;
-    }
-    for (PreparedPayment &payment : prepared)
-        if (const auto rest = payment.rest()) { // what the bank has isn't paid again with it
-            payment.transfer.amount = *rest;
+        PreparedPayment payment{transfer, preparedBefore(transfer)};
+        const auto rest = payment.rest();
+        payment.transfer.amount = rest.value_or(transfer.toPay);
+        const bool isChanged = (rest && transfer.toPay != payment.earlier.total()) || payment.isStale();
+        if (rest && !isChanged) // what the bank has isn't paid again with it
             payment.earlier = payment.earlier.waiting();
-        }
+        (payment.earlier.isEmpty() ? wanted : isChanged ? changed : prepared) << payment;
+    }
     const auto texts = [](const QList<PreparedPayment> &payments, const auto &text) {
         return firstLines(mapped(payments, text));
     };
@@ -352,10 +351,8 @@ QList<PreparedPayment> withoutPrepared(const QList<TPrzelZwyklyRec> &transfers)
     if (!changed.isEmpty()
         && userAgrees("Dokumenty tych przelewów mają teraz inne kwoty lub kontrahentów:\r\n" + texts(changed, changes)
                       + "\r\n\r\nPrzygotować przelewy na to, czego jeszcze nie wysłano do banku?")) {
-        for (PreparedPayment &payment : changed) {
-            payment.transfer.amount = payment.rest().value_or(payment.transfer.toPay);
+        for (PreparedPayment &payment : changed)
             payment.earlier = payment.earlier.waiting();
-        }
         wanted << changed;
     } else {
         prepared << changed;

@@ -623,6 +623,22 @@ TEST_F(TransferWindow, OfTwoHalvesThatWereSentTheSecondIsNotPaidAgainOnceTheFirs
     EXPECT_THAT(stored(R"("Kwota")"), ElementsAre("50.05", "50.05"));
 }
 
+TEST_F(TransferWindow, WhatWasSentIsNotPaidAgainOnceItsInstalmentIsDividedOrTheRestPaidInCash)
+{
+    addPurchase();
+    exec(R"(INSERT INTO bin."FORMA"("@I","Forma") VALUES(5,'Gotówka'))");
+    EXPECT_EQ(prepare({1}, {Answer::Yes}), 1);
+    exec(R"(UPDATE firm."NPRZELEW" SET "Wyeksportowany"=1)");
+    exec(R"(UPDATE firm."PLATNOSC" SET "ToPayWaluta"=50.05 WHERE "@I"=1)");
+    exec(R"(INSERT INTO firm."PLATNOSC"("@I","@IDoc","Rodzaj","ToPayWaluta") VALUES(3,1,1,50.05))");
+    EXPECT_EQ(prepare({1, 3}, {Answer::Yes, Answer::No}), 0);
+    exec(R"(UPDATE firm."NPRZELEW" SET "Kwota"=50.05)");
+    exec(R"(UPDATE firm."PLATNOSC" SET "Paid"=50.05,"PaidWaluta"=50.05,"@IForma"=5 WHERE "@I"=1)");
+    EXPECT_EQ(prepare({3}, {Answer::Yes, Answer::No}), 0);
+    exec(R"(UPDATE firm."PLATNOSC" SET "@IForma"=NULL WHERE "@I"=1)"); // by that transfer
+    EXPECT_EQ(prepare({3}, {Answer::Yes}), 1);
+}
+
 /// An archive came back from before both were there.
 TEST_F(TransferWindow, APaymentIsKnownWhenDocumentAndPayeeAreTypedAgain)
 {
