@@ -348,6 +348,10 @@ TEST_F(ListWindow, ClosesWithANewRowInWhichNothingWasTyped)
     EXPECT_FALSE(window.close());
     EXPECT_EQ(table["Nr dowodu"].asString(), "7");
     EXPECT_EQ(user.take(), "E Nieokreślone pole RODZAJ");
+    type("8"); // goes on where he was
+    EXPECT_FALSE(window.close());
+    EXPECT_EQ(table["Nr dowodu"].asString(), "78");
+    user.take();
     press(Qt::Key_Escape);
     press(Qt::Key_Insert);
     EXPECT_TRUE(window.close());

@@ -261,9 +261,8 @@ void TLForm::FormDeactivate()
 /// A row that can't be stored keeps the window open, but for a new one in which nothing was typed.
 bool TLForm::FormCloseQuery()
 {
-    LGrid->closeEditor(true);
     if (Table && Table->state() == DatasetState::Insert && !Table->modified())
-        Table->cancel();
+        Table->finishEdit(); // stores what is typed in an open cell
     else if (Table && Table->isEditing())
         PostWithFieldCheck(*Table);
     return true;
