@@ -350,11 +350,10 @@ int TLPRForm::ChooseNew(const QString &field, const QString &text)
 
 void TLPRForm::addOnlyRow(TableMessage message)
 {
-    if (message == TableMessage::NewRecord) {
+    if (message == TableMessage::NewRecord)
         (*Table)[m_newRow.first] = m_newRow.second;
-    } else if (message == TableMessage::AfterPost || message == TableMessage::AfterCancel) {
+    else if (message == TableMessage::AfterPost || message == TableMessage::AfterCancel)
         endChoiceLater(message == TableMessage::AfterPost ? Table->lastPosted() : 0);
-    }
 }
 
 /// When the table is done with the row.
@@ -413,8 +412,10 @@ static void showPageOf(const QWidget &control, const QWidget &entry)
 {
     for (QWidget *page = control.parentWidget(); page != &entry; page = page->parentWidget())
         if (auto *tabs = qobject_cast<QTabWidget *>(page->parentWidget()->parentWidget());
-            tabs && control.isVisibleTo(page))
+            tabs && control.isVisibleTo(page)) {
+            const QSignalBlocker quiet(tabs); // else its first field would get the focus, and leave it at once
             tabs->setCurrentWidget(page);
+        }
 }
 
 /// What can't be stored yet, or isn't to be, is typed on where it was left.

@@ -109,8 +109,10 @@ TEST_F(AssetWindows, EnterAloneLeadsThroughANewAsset)
     EXPECT_TRUE(amount->isVisible()) << "the refused amount is on this page";
     window.findChildren<QTabWidget *>().last()->setCurrentIndex(0);
     EXPECT_FALSE(amount->isVisible());
+    user.take();
     press(Qt::Key_PageDown);
     EXPECT_TRUE(amount->isVisible()) << "OK leads back to it";
+    EXPECT_EQ(user.texts().size(), 1) << user.take().toStdString();
     user.take();
     press(Qt::Key_A, Qt::ControlModifier);
     type("60000");
