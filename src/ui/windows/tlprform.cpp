@@ -465,7 +465,7 @@ bool TLPRForm::FormCloseQuery()
         Table->BeforeCancelConfirmation = askCancel;
     });
     if (answer == Answer::Yes)
-        PostWithFieldCheck(*Table);
+        OkBtnClick();
     else
         Table->cancel();
     return true;

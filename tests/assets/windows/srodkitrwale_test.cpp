@@ -113,6 +113,10 @@ TEST_F(AssetWindows, EnterAloneLeadsThroughANewAsset)
     press(Qt::Key_PageDown);
     EXPECT_TRUE(amount->isVisible()) << "OK leads back to it";
     EXPECT_EQ(user.texts().size(), 1) << user.take().toStdString();
+    window.findChildren<QTabWidget *>().last()->setCurrentIndex(0);
+    user.answer(Answer::Yes);
+    EXPECT_FALSE(window.close());
+    EXPECT_TRUE(amount->isVisible()) << "and so does closing";
     user.take();
     press(Qt::Key_A, Qt::ControlModifier);
     type("60000");
