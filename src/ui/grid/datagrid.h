@@ -26,7 +26,7 @@ struct GridColumn {
     QColor textColor;
     std::optional<QFont> font;
     bool readOnly = false;
-    QStringList pickList; ///< texts offered while the cell is edited
+    QStringList pickList; ///< texts offered while the cell is edited; with `Ellipsis` others can be typed, too
     int dropDownRows = 7;
     enum Button { Auto, Ellipsis, NoButton } button = Auto; ///< of the cell being edited: Ellipsis calls `buttonClick`
 
