@@ -326,6 +326,11 @@ TEST_F(OwnerYear, DeclarationsThatAColleagueWorksOnDuringTheQuestionAreNotDelete
     EXPECT_THROW(TaxYear(owner, TaxKind::Pit5, 2021).gather(), Error);
     TaxYear(owner, TaxKind::Pit5, 2021).gather();
     EXPECT_EQ(column("POZPIT5", "F_przychod"), "10000 900 ");
+
+    exec(R"(UPDATE bin."UDZIAL" SET "Do"='2021-01-31')"); // on purpose
+    const SlowUser forOthers([] { insert(R"("PIT5"("@I","@IOwner","Rok","Miesiac") VALUES(99,99,2021,0))"); });
+    TaxYear(owner, TaxKind::Pit5, 2021).gather();
+    EXPECT_EQ(column("POZPIT5", "F_przychod"), "10000") << "another client's taxes are in nobody's way";
 }
 
 /// Its sums begin with the months before it, and it may be closed next.
