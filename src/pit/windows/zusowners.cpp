@@ -60,9 +60,8 @@ TfrmZusOwners::TfrmZusOwners(QWidget *parent)
     AddEntry("Rodzaj", shownField(Source, "Rodzaj"));
     AddFields({{"&Data wpłaty", "Data"},
                {"&Zapłacono", "Paid"},
-               {"Do zapłaty", "ToPay"},
+               {"Do za&płaty", "ToPay"},
                {"Do odli&czenia", "DoOdliczenia"}});
-    setControlReadOnly(*Fields().control("ToPay"), true);
     FirstEntryControl = type;
 }
 
