@@ -231,6 +231,7 @@ protected:
     void doAfterDelete() override;
     void doBeforeScroll() override;
     void doAfterScroll() override;
+    void doRowGone() override;
     void doCalcFields() override;
     void insidePostBeforeWrite() override;
     void insidePostAfterWrite() override;

@@ -195,7 +195,6 @@ void Dataset::refresh()
         if (!m_d->sources.empty())
             notify(DataEvent::RowChanged);
     }
-    doAfterRefresh();
 }
 
 bool Dataset::locateKnown(const QString &fields, const QVariantList &values, LocateOptions options)

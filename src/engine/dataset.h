@@ -123,7 +123,7 @@ protected:
     virtual void doAfterDelete();
     virtual void doBeforeScroll();
     virtual void doAfterScroll();
-    virtual void doAfterRefresh() { }
+    virtual void doRowGone() { } ///< others took the current row from the list: the next one becomes current
     virtual void doCalcFields(); ///< may assign calculated fields, whatever the state
 
     // Inside the transaction that writes the row; no question may be asked here.

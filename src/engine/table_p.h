@@ -61,6 +61,7 @@ struct Table::Private {
     mutable QHash<int, QHash<int, QVariant>> lookedUp; ///< by lookup field and key
     mutable qint64 lookedUpAt = 0; ///< `timesForgotten` when these were read
     mutable qint64 seen = 0; ///< the table's change count when the rows were read
+    qint64 othersSeen = 0; ///< the same without our own writes
     qint64 change() const; ///< of what is shown
     bool hasUniqueIndex() const;
     bool meetsConditions(int rowKey) const;
@@ -94,6 +95,7 @@ struct Table::Private {
     bool isLockLost() const { return lockWasLost || (lockHeld && !locks->areHeld()); }
     void confirmLock(bool isNew, bool hasDetails);
     qint64 ownWrites() const;
+    qint64 othersWrites() const { return inMemory() ? 0 : db.d().changeOf(schema, name) - ownWrites(); }
     const QString &
     writingSql(bool insert); ///< for the fields in `changed`, in their order; an update ends with the key
 };

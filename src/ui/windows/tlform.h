@@ -255,6 +255,7 @@ private:
     QString textOfEmptyList() const;
     void applyDueFilter();
     void returnToPosted();
+    void closeWithoutMaster();
     void storeProperties();
     void restoreDefaultParameters();
     void showCounts();
