@@ -115,7 +115,7 @@ void TfrmKST::narrow()
     for (const auto &[combo, column] : {std::pair{m_group, "@I_GRUPY"}, std::pair{m_subgroup, "@I_PODGRUPY"}})
         if (const int digit = combo->currentData().toInt(); combo->currentIndex() > 0)
             parts << QString("[%1]=%2").arg(column).arg(digit);
-    Table->WindowFilter = parts.join(" AND ");
+    Table->PropertiesFilter = parts.join(" AND "); // ends with the window: assets look their kinds up here
     if (Table->active())
         RecomputeSums();
 }

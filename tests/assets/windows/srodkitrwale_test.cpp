@@ -13,6 +13,7 @@
 #include "ui/grid/detailsbox.h"
 #include "ui/windows/entryarea.h"
 #include "ui/windows/offerrows.h"
+#include <QComboBox>
 #include <QLineEdit>
 #include <QTabWidget>
 
@@ -306,6 +307,13 @@ TEST_F(AssetWindows, TheClassificationIsNarrowed)
     TfrmKST window;
     showAndActivate(window);
     picture(window, "kst");
+    const int all = module.tblRKST.recordCount();
+    auto *group = window.findChild<QComboBox *>();
+    group->setCurrentIndex(1);
+    Q_EMIT group->activated(1);
+    EXPECT_LT(module.tblRKST.recordCount(), all);
     press(Qt::Key_Return);
     picture(window, "kst-view");
+    window.close();
+    EXPECT_EQ(module.tblRKST.recordCount(), all) << "assets look up their kinds there";
 }
