@@ -500,8 +500,7 @@ private:
                                           : QDateTime();
         if (!since.isValid())
             return workSince(QDate(1900, 1, 1).startOfDay(), folder);
-        keepWhatWasSent(archived, folder);
-        return workSince(since, folder);
+        return keepWhatWasSent(archived, folder) + workSince(since, folder);
     }
 
     void unpackOldPacks()
