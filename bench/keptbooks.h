@@ -33,7 +33,7 @@ inline QString madeBooks(const BooksSize &size)
         return folder;
     const QString draft = folder + ".draft";
     QDir(draft).removeRecursively();
-    CreateDatabase(draft);
+    createDatabase(draft);
     {
         Database database(draft);
         database.setDurable(false);

@@ -61,7 +61,7 @@ int main(int argc, char **argv)
     } catch (const std::exception &error) {
         ErrorMsg("Błąd uruchomienia programu: \r\n" + QString::fromUtf8(error.what()));
     }
-    showErrors(CloseWorkplace); // an end without the main window: disconnected by the administrator, or a failed start
+    showErrors(closeWorkplace); // an end without the main window: disconnected by the administrator, or a failed start
     RemoveTempFolder(session().tempFolder);
     return result;
 }

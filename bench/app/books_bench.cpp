@@ -70,7 +70,7 @@ void startAgain()
 
 void openVat7()
 {
-    dataModule<VatDeclarations>().OpenVat7Year(lastYear);
+    dataModule<VatDeclarations>().openVat7Year(lastYear);
 }
 
 /// As bookkeepers do: all months but the last are closed, and the program was started anew.
@@ -86,7 +86,7 @@ void closeMonths()
 void closeYears()
 {
     for (int year = lastYear - 4; year < lastYear; ++year) {
-        dataModule<VatDeclarations>().OpenVat7Year(year);
+        dataModule<VatDeclarations>().openVat7Year(year);
         database().exec(R"(UPDATE firm."VAT7" SET "Closed"=1 WHERE "Rok"=?1)", {year});
     }
     closeMonths();
@@ -106,14 +106,14 @@ void gatherTaxes(int owner, TaxKind settlement)
 {
     DM().OwnerT.EnsureOpen();
     DM().OwnerT.locateKnown("@I", {owner});
-    dataModule<TdtmPIT>().OpenYear(settlement, lastYear);
+    dataModule<TdtmPIT>().openYear(settlement, lastYear);
 }
 
 Declaration yearsReturn(TaxKind settlement)
 {
     QzTable &rows = dataModule<TdtmPIT>().rowsOf(settlement);
     rows.last();
-    return annualDeclaration(CurrentRow(rows));
+    return annualDeclaration(currentRow(rows));
 }
 
 ListedFirm listedFirm()
@@ -123,7 +123,7 @@ ListedFirm listedFirm()
 
 void printReceivables(ReceivablesOptions::Order order)
 {
-    ShowPrintout(ReceivablesPages({.order = order, .day = QDate(lastYear, 12, 31)}));
+    ShowPrintout(receivablesPages({.order = order, .day = QDate(lastYear, 12, 31)}));
 }
 
 /// Of the period of work, as their menu entry proposes.
@@ -131,7 +131,7 @@ void printBadDebts()
 {
     const WorkDates &dates = session().dates();
     dataModule<VatDeclarations>().RefreshBadDebtCorrectionForYear(dates.periodBegin, dates.periodEnd);
-    ShowPrintout(BadDebtPages({.from = dates.periodBegin, .to = dates.periodEnd}));
+    ShowPrintout(badDebtPages({.from = dates.periodBegin, .to = dates.periodEnd}));
 }
 
 void print(const StatementDefinition &statement)
@@ -194,7 +194,7 @@ void printListOfEntries()
     entries->Source.setDataset(&dataModule<TdtmKsiega>().tblKsiega);
     entries->grid().setColumns({"Lp", "Data wpisu", "Nr dowodu", "Kontrahent", "Zdarzenie", "Przychod", "Rozchod",
                                 "Sprzedaz Vat", "Zakup Vat", "Do zaplaty", "Termin platnosci"});
-    ShowGridList(*entries, {.title = {"KSIĘGA"}});
+    showGridList(*entries, {.title = {"KSIĘGA"}});
 }
 
 /// A window of the ledger shows the rows of the period of work.
@@ -233,27 +233,27 @@ const Wait waits[]{
     {"ledger/year", 0, [] { PrintLedgerPages(Book::Ledger); }},
     {"purchases/December", 12, [] { PrintVatRegister(Book::PurchaseVat, {}); }},
     {"purchases/year", 0, [] { PrintVatRegister(Book::PurchaseVat, {}); }},
-    {"revenueAndExpense/year", 0, [] { PrintRevenueExpenseSummary(); }},
+    {"revenueAndExpense/year", 0, [] { printRevenueExpenseSummary(); }},
     {"monthlySums/year", 0, [] { PrintLedgerSummary(Book::LedgerSummary); }},
-    {"contracts/year", 0, [] { PrintContractSummary({.withoutContract = true}); }},
-    {"contractDetails/year", 0, [] { PrintContractDetails({.withoutContract = true}); }},
+    {"contracts/year", 0, [] { printContractSummary({.withoutContract = true}); }},
+    {"contractDetails/year", 0, [] { printContractDetails({.withoutContract = true}); }},
     {"columnsByEvent/year", 0, [] { PrintColumnsByContract(ColumnsBy::Event); }},
     {"columnsByContract/year", 0, [] { PrintColumnsByContract(ColumnsBy::Contract); }},
     {"stocktakings/year", 0, [] { PrintRemanentSummary(true); }},
-    {"contracts/ever", everything, [] { PrintContractSummary({.withoutContract = true}); }},
+    {"contracts/ever", everything, [] { printContractSummary({.withoutContract = true}); }},
     {"columnsByEvent/ever", everything, [] { PrintColumnsByContract(ColumnsBy::Event); }},
     {"columnsByContract/ever", everything, [] { PrintColumnsByContract(ColumnsBy::Contract); }},
     {"stocktakings/ever", everything, [] { PrintRemanentSummary(true); }},
-    {"revenueAndExpense/ever", everything, [] { PrintRevenueExpenseSummary(); }},
-    {"contracts/ever", everything, [] { PrintContractSummary({.withoutContract = true}); }},
-    {"contractDetails/ever", everything, [] { PrintContractDetails({.withoutContract = true}); }},
+    {"revenueAndExpense/ever", everything, [] { printRevenueExpenseSummary(); }},
+    {"contracts/ever", everything, [] { printContractSummary({.withoutContract = true}); }},
+    {"contractDetails/ever", everything, [] { printContractDetails({.withoutContract = true}); }},
     {"purchases/ever", 0, [] { printSinceBeginning(Book::PurchaseVat); }},
     {"emptyRegister/ever", 0, [] { printSinceBeginning(Book::TaxiVat); }, beginWithBooks},
     {"emptyRates/ever", 0, [] { printSinceBeginning(Book::OtherPurchaseRates); }, beginWithBooks},
-    {"taxedShare/year", 0, PrintTaxedShare},
-    {"entryCounts/year", 0, [] { PrintEntryCounts({listedFirm()}); }},
-    {"turnover/year", 0, [] { PrintTurnoverOfFirms({listedFirm()}); }},
-    {"columnsOfFirms/year", 0, [] { PrintColumnsOfFirms({listedFirm()}, ColumnsBy::Event); }},
+    {"taxedShare/year", 0, printTaxedShare},
+    {"entryCounts/year", 0, [] { printEntryCounts({listedFirm()}); }},
+    {"turnover/year", 0, [] { printTurnoverOfFirms({listedFirm()}); }},
+    {"columnsOfFirms/year", 0, [] { printColumnsOfFirms({listedFirm()}, ColumnsBy::Event); }},
     {"receivables", 0, [] { printReceivables(ReceivablesOptions::ByDaysLate); }},
     {"receivables/byDueDate", 0, [] { printReceivables(ReceivablesOptions::ByDueDate); }},
     {"receivables/byContractor", 0, [] { printReceivables(ReceivablesOptions::ByContractor); }},
@@ -274,13 +274,13 @@ const Wait waits[]{
     {"vat7/nextDay", 0, openVat7, startAgain},
     {"vat7/month", 12, openVat7, closeMonths},
     {"vat7/monthOfFifthYear", 12, openVat7, closeYears},
-    {"vat7/print", 12, [] { ShowDeclaration(PrintKind::Vat7, vatPrintOf(december(), PrintKind::Vat7, false)); }},
-    {"vatUe/print", 12, [] { ShowDeclaration(PrintKind::VatUE, vatUeOf(december(), 12)); }},
+    {"vat7/print", 12, [] { showDeclaration(PrintKind::Vat7, vatPrintOf(december(), PrintKind::Vat7, false)); }},
+    {"vatUe/print", 12, [] { showDeclaration(PrintKind::VatUE, vatUeOf(december(), 12)); }},
     {"pit5/first", 12, [] { gatherTaxes(9001, TaxKind::Pit5); }, startAgain},
     {"pit5/afterSale", 12, [] { gatherTaxes(9001, TaxKind::Pit5); }, storeSale},
     {"pit5/nextDay", 12, [] { gatherTaxes(9001, TaxKind::Pit5); }, startAgain},
     {"pit5l/nextDay", 12, [] { gatherTaxes(9002, TaxKind::Pit5L); }, startAgain},
-    {"pit36l/print", 12, [] { ShowDeclaration(PrintKind::Pit36L, yearsReturn(TaxKind::Pit5L)); }},
+    {"pit36l/print", 12, [] { showDeclaration(PrintKind::Pit36L, yearsReturn(TaxKind::Pit5L)); }},
     {"searchEvents", 0,
      [] {
          QzTable &entries = dataModule<TdtmKsiega>().tblKsiega;

@@ -14,7 +14,7 @@ namespace {
 /// As the user starts the program in the morning.
 void startAgain(OldBooks &books)
 {
-    DeleteWindows();
+    deleteWindows();
     userIni(1).close();
     books.db.reopen();
     userIni(1).open(session().binFile("user1.ini"));
@@ -24,16 +24,16 @@ void startAgain(OldBooks &books)
     OpenAllTables();
 }
 
-void bookEntry()
+void storeEntry()
 {
-    BookEntry({.entered = QDate(lastYear, 12, 31), .number = "DW", .positions = {{.column = 13, .amount = 50}}});
+    bookEntry({.entered = QDate(lastYear, 12, 31), .number = "DW", .positions = {{.column = 13, .amount = 50}}});
 }
 
-void bookInternalDocument()
+void storeDepreciation()
 {
-    BookInternalDocument(StoreInternalDocument({.kind = InternalKind::Depreciation,
+    bookInternalDocument(storeInternalDocument({.kind = InternalKind::Depreciation,
                                                 .date = QDate(lastYear, 12, 31),
-                                                .event = EventNamed("Amortyzacja"),
+                                                .event = eventNamed("Amortyzacja"),
                                                 .positions = {{.column = 13, .amount = 50}}})
                              .id);
 }
@@ -42,7 +42,7 @@ int instalment = 0; ///< that nobody has paid
 
 void payInvoice()
 {
-    BookCashItems(
+    bookCashItems(
         {{.report = 901, .date = QDate(lastYear, 12, 31).startOfDay(), .payments = {{.payment = instalment}}}});
 }
 
@@ -72,8 +72,8 @@ void storeDocument(benchmark::State &state, void (*store)(), bool isFirst)
 const bool registered = [] {
     using Store = void (*)();
     for (const auto &[name, store] :
-         std::initializer_list<std::pair<std::string, Store>>{{"bookEntry", bookEntry},
-                                                              {"bookInternalDocument", bookInternalDocument},
+         std::initializer_list<std::pair<std::string, Store>>{{"bookEntry", storeEntry},
+                                                              {"bookInternalDocument", storeDepreciation},
                                                               {"payInvoice", payInvoice},
                                                               {"typeSale", storeSale}})
         for (const auto &[when, isFirst] : {std::pair{"/first", true}, {"/next", false}})

@@ -126,7 +126,7 @@ void search(GridWindow &window, const QString &period, Clicks &click)
 /// The list on paper, in the preview.
 void print(GridWindow &window, const QString &period, Clicks &click)
 {
-    click("print" + period, [&] { ShowGridList(window, {.title = {window.windowTitle()}}); });
+    click("print" + period, [&] { showGridList(window, {.title = {window.windowTitle()}}); });
     for (QWidget *preview : QApplication::topLevelWidgets())
         if (dynamic_cast<PrintoutViewer *>(preview))
             click("closePreview" + period, [&] { preview->close(); });
@@ -145,8 +145,8 @@ void clickInList(TLForm &window, const QString &period, Clicks &click)
     QzTable &table = *window.Table;
     click("last" + period, [&] { table.last(); });
     click("first" + period, [&] { table.first(); });
-    click("sums" + period, [&] { window.ToggleSums(); });
-    click("noSums" + period, [&] { window.ToggleSums(); });
+    click("sums" + period, [&] { window.toggleSums(); });
+    click("noSums" + period, [&] { window.toggleSums(); });
     const QString order = table.indexName();
     for (const IndexDef &index : table.indexes())
         if (!table.master() && !index.name.startsWith(u'@'))
@@ -169,8 +169,8 @@ void clickInList(T_frmQueryForm &window, const QString &period, Clicks &click)
     Dataset &rows = *window.FGrid->dataset();
     click("last" + period, [&] { rows.last(); });
     click("first" + period, [&] { rows.first(); });
-    click("sums" + period, [&] { window.ToggleSums(); });
-    click("noSums" + period, [&] { window.ToggleSums(); });
+    click("sums" + period, [&] { window.toggleSums(); });
+    click("noSums" + period, [&] { window.toggleSums(); });
     for (const char command : {'A', 'N'})
         click("highlight" + period + ' ' + command, [&] { window.HighlightCommand(QChar(command)); });
     for (const GridColumn &column : window.FGrid->columns())
@@ -184,7 +184,7 @@ struct Properties : T_frmQueryForm {
     static void choose(T_frmQueryForm &window, const ColumnValues &choices)
     {
         for (const auto &[field, value] : choices)
-            (window.*&Properties::SetParameter)(field, value);
+            (window.*&Properties::setParameter)(field, value);
         (window.*&Properties::AfterFilterChange)();
     }
 };

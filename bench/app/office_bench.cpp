@@ -66,7 +66,7 @@ void startProgram(benchmark::State &state)
         state.PauseTiming();
         state.counters["firm"] = session().firm().number;
         window.close();
-        CloseWorkplace();
+        closeWorkplace();
         state.ResumeTiming();
     }
 }
@@ -87,7 +87,7 @@ struct Office {
     }
     ~Office()
     {
-        DeleteWindows(); // they are made for this database
+        deleteWindows(); // they are made for this database
         userIni(1).close();
     }
     Worker user;
@@ -97,7 +97,7 @@ struct Office {
 OfficeFirms firmsOfOffice()
 {
     OfficeFirms firms;
-    for (const Firm &firm : FirmsToChoose())
+    for (const Firm &firm : firmsToChoose())
         firms << OfficeFirm{firm, true};
     return firms;
 }
@@ -121,14 +121,14 @@ const struct {
     void (*click)();
     void (*before)() = nullptr;
 } clicks[]{
-    {"listOfFirms", [] { FirmsToChoose(); }},
+    {"listOfFirms", [] { firmsToChoose(); }},
     {"windowOfFirms", [] { WindowRegistry::instance().open("actFirmy"); }},
-    {"toSmallFirm", [] { ChangeFirm(SmallFirm); }, [] { WindowRegistry::instance().open("actKontrahenci"); }},
+    {"toSmallFirm", [] { switchFirm(SmallFirm); }, [] { WindowRegistry::instance().open("actKontrahenci"); }},
     {"ledgerOfSmallFirm", [] { WindowRegistry::instance().open("actKsiega"); }},
     {"saleInSmallFirm", storeSale},
-    {"toLargeFirm", [] { ChangeFirm(LargeFirm); }},
-    {"toSmallFirmAgain", [] { ChangeFirm(SmallFirm); }},
-    {"toLargeFirmAgain", [] { ChangeFirm(LargeFirm); }},
+    {"toLargeFirm", [] { switchFirm(LargeFirm); }},
+    {"toSmallFirmAgain", [] { switchFirm(SmallFirm); }},
+    {"toLargeFirmAgain", [] { switchFirm(LargeFirm); }},
     {"saleInLargeFirm", storeSale},
     {"filingsOfAllFirms", readAllFilings, waitForOldFiles},
     {"missingVat7OfAllFirms", [] { missingForSending(firmsOfOffice(), december); }},

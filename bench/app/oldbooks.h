@@ -26,7 +26,7 @@ struct OldBooks : TaxBooks {
     }
     ~OldBooks()
     {
-        DeleteWindows(); // they are made for this database
+        deleteWindows(); // they are made for this database
         userIni(1).close();
     }
 };

@@ -80,7 +80,7 @@ void choosePayments()
 
 void issueReceipts()
 {
-    BookAutomatically(cash().CurrentReport(), 0, chosen);
+    bookAutomatically(cash().currentReport(), 0, chosen);
 }
 
 StatementPlan plan;
@@ -89,7 +89,7 @@ StatementReport statement;
 void readStatement()
 {
     chooseReport(10);
-    const CashReport report = cash().CurrentReport();
+    const CashReport report = cash().currentReport();
     statement = {.id = report.id, .from = report.from, .to = report.to};
     plan.clear();
     for (const int payment : unpaidSales(500)) {
@@ -147,7 +147,7 @@ void highlightEntries()
     for (const auto &[entry] : rowsOf<int>(R"(SELECT "@IDoc" FROM firm."PLATNOSC" WHERE "Paid" IS NULL AND "@IDoc">0
                                               ORDER BY "@I" DESC LIMIT 200)"))
         entries << entry;
-    ledger().HighlightRows(entries, true);
+    ledger().highlightRows(entries, true);
 }
 
 void renumberYear()
@@ -198,13 +198,13 @@ const Action actions[]{
     {"deleteEntries", highlightEntries, [] { ledger().DeleteHighlighted(); }},
     {"renumberYear", [] {}, renumberYear},
     {"makeTransfers", chooseDebts, makeTransfers},
-    {"salesSummary", sellInDecember, [] { MakeSalesSummary(december); }},
+    {"salesSummary", sellInDecember, [] { makeSalesSummary(december); }},
     {"badDebtCosts", [] {}, [] { CorrectCostsForBadDebts(december); }},
     {"closeBooks", [] {},
      [] {
-         ChangeClosingDates({lastYear, 11, 30}, {lastYear, 11, 30});
+         changeClosingDates({lastYear, 11, 30}, {lastYear, 11, 30});
      }},
-    {"openBooks", [] {}, [] { ChangeClosingDates({}, {}); }},
+    {"openBooks", [] {}, [] { changeClosingDates({}, {}); }},
     {"renameContractor", chooseContractor, [] { changeRow<1>(dataModule<TKDM>().KontrT, "Skrot"); }},
 };
 

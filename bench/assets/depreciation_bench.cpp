@@ -7,7 +7,7 @@
 #include <QElapsedTimer>
 
 /// Some are written off within two years, some in ten, with an improvement on the way.
-static void PlansOfAWholeLife(benchmark::State &state)
+static void plansOfAWholeLife(benchmark::State &state)
 {
     for (auto _ : state) {
         QElapsedTimer time;
@@ -27,9 +27,9 @@ static void PlansOfAWholeLife(benchmark::State &state)
         Limits::atMost(state, "seconds", double(time.elapsed()) / 1000, 2);
     }
 }
-BENCHMARK(PlansOfAWholeLife)->Unit(benchmark::kMillisecond);
+BENCHMARK(plansOfAWholeLife)->Unit(benchmark::kMillisecond);
 
-static void MonthOfAllAssets(benchmark::State &state)
+static void monthOfAllAssets(benchmark::State &state)
 {
     const OpenDatabase db;
     const AgreeingUser user;
@@ -51,11 +51,11 @@ static void MonthOfAllAssets(benchmark::State &state)
         month.NextMonth();
         QElapsedTimer time;
         time.start();
-        module.WriteOffMonth(assets, month, WriteOffDocuments::Joint);
+        module.writeOffMonth(assets, month, WriteOffDocuments::Joint);
         Limits::atMost(state, "seconds", double(time.elapsed()) / 1000, 0.1 + double(state.range(0)) / 400);
     }
 }
-BENCHMARK(MonthOfAllAssets)->Arg(100)->Arg(1000)->Iterations(3)->Unit(benchmark::kMillisecond);
+BENCHMARK(monthOfAllAssets)->Arg(100)->Arg(1000)->Iterations(3)->Unit(benchmark::kMillisecond);
 
 int main(int argc, char **argv)
 {

@@ -19,7 +19,7 @@ static std::vector<std::string> names(int count)
 }
 
 /// What an index of contractors costs.
-static void SortHundredThousandNames(benchmark::State &state)
+static void sortHundredThousandNames(benchmark::State &state)
 {
     const auto unsorted = names(100000);
     for (auto _ : state) {
@@ -28,37 +28,37 @@ static void SortHundredThousandNames(benchmark::State &state)
         benchmark::DoNotOptimize(sorted);
     }
 }
-BENCHMARK(SortHundredThousandNames)->Unit(benchmark::kMillisecond);
+BENCHMARK(sortHundredThousandNames)->Unit(benchmark::kMillisecond);
 
-static void UpperCase(benchmark::State &state)
+static void upperCase(benchmark::State &state)
 {
     const QString name = "Przedsiębiorstwo handlowo-usługowe Żółw";
     for (auto _ : state)
         benchmark::DoNotOptimize(PolishUpperCase(name));
 }
-BENCHMARK(UpperCase);
+BENCHMARK(upperCase);
 
-static void AmountInWords(benchmark::State &state)
+static void amountInWords(benchmark::State &state)
 {
     for (auto _ : state)
         benchmark::DoNotOptimize(CurrencyInWords(Words::Zloty, 1234567.89_zl));
 }
-BENCHMARK(AmountInWords);
+BENCHMARK(amountInWords);
 
 /// A column of amounts, as a grid or a printout writes and reads it.
-static void WriteAndReadAmount(benchmark::State &state)
+static void writeAndReadAmount(benchmark::State &state)
 {
     Currency amount = 1234567.89_zl;
     for (auto _ : state)
         benchmark::DoNotOptimize(parseAmount(formatAmount(amount += 0.01_zl)));
 }
-BENCHMARK(WriteAndReadAmount);
+BENCHMARK(writeAndReadAmount);
 
-static void DueDate(benchmark::State &state)
+static void dueDate(benchmark::State &state)
 {
     QDate date(2024, 1, 1);
     for (auto _ : state)
         benchmark::DoNotOptimize(ShiftToWorkingDay(Shift::Forward, false, date = date.addDays(1)));
 }
-BENCHMARK(DueDate);
+BENCHMARK(dueDate);
 BENCHMARK_MAIN();

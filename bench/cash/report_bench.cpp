@@ -39,7 +39,7 @@ struct CashDesk {
     TdtmKasa &cash = dataModule<TdtmKasa>();
 };
 
-void OpenItems(benchmark::State &state)
+void openItems(benchmark::State &state)
 {
     const CashDesk desk(int(state.range(0)));
     TfrmKP window;
@@ -52,9 +52,9 @@ void OpenItems(benchmark::State &state)
         state.ResumeTiming();
     }
 }
-BENCHMARK(OpenItems)->Arg(100)->Arg(10000)->Unit(benchmark::kMillisecond);
+BENCHMARK(openItems)->Arg(100)->Arg(10000)->Unit(benchmark::kMillisecond);
 
-void MoveAPage(benchmark::State &state)
+void moveAPage(benchmark::State &state)
 {
     CashDesk desk(int(state.range(0)));
     TfrmKP window;
@@ -67,15 +67,15 @@ void MoveAPage(benchmark::State &state)
     }
     window.close();
 }
-BENCHMARK(MoveAPage)->Arg(100)->Arg(10000)->Unit(benchmark::kMillisecond);
+BENCHMARK(moveAPage)->Arg(100)->Arg(10000)->Unit(benchmark::kMillisecond);
 
 /// With its number, its payment, and the balance of the report.
-void StoreAnItem(benchmark::State &state)
+void storeAnItem(benchmark::State &state)
 {
     const CashDesk desk(int(state.range(0)));
     for (auto _ : state)
-        BookCashItems({{.report = 1, .payments = {{.amount = 5, .text = "utarg"}}}});
+        bookCashItems({{.report = 1, .payments = {{.amount = 5, .text = "utarg"}}}});
 }
-BENCHMARK(StoreAnItem)->Arg(100)->Arg(10000)->Unit(benchmark::kMillisecond);
+BENCHMARK(storeAnItem)->Arg(100)->Arg(10000)->Unit(benchmark::kMillisecond);
 
 } // namespace

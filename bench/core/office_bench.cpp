@@ -48,7 +48,7 @@ class Station {
 public:
     explicit Station(const QString &root) : opened(root)
     {
-        entries.OwnDetails(positions, "@IKsiega", {{"PozSumaNetto", "Netto"}});
+        entries.ownDetails(positions, "@IKsiega", {{"PozSumaNetto", "Netto"}});
         numbering.Rule = {.pattern = "FW/#/RRRR", .year = 2024};
         entries.inside.beforeWrite += [this] {
             numbering.NumberByDefinition(entries, {"Data wpisu", "@AutoUkladFWew", "@UkladFWew", "@NrFWew", "@IFWew"});

@@ -78,7 +78,7 @@ static void storeDocument(benchmark::State &state)
         return;
     }
     QzTable entries("KSIEGA"), positions("KSIEGPOZ");
-    entries.OwnDetails(positions, "@IKsiega", {{"PozSumaNetto", "Netto"}});
+    entries.ownDetails(positions, "@IKsiega", {{"PozSumaNetto", "Netto"}});
     entries.open();
     positions.open();
     for (auto _ : state) {

@@ -42,7 +42,7 @@ QByteArray documents()
 
 } // namespace
 
-static void ImportDocuments(benchmark::State &state)
+static void importDocuments(benchmark::State &state)
 {
     AgreeingUser user;
     const OpenDatabase db;
@@ -71,7 +71,7 @@ static void ImportDocuments(benchmark::State &state)
         Limits::atMost(state, "again_s", seconds(DocumentOutcome::Skipped), 60);
     }
 }
-BENCHMARK(ImportDocuments)->Arg(1000)->Arg(100'000)->Iterations(1)->Unit(benchmark::kSecond);
+BENCHMARK(importDocuments)->Arg(1000)->Arg(100'000)->Iterations(1)->Unit(benchmark::kSecond);
 
 int main(int argc, char **argv)
 {

@@ -55,7 +55,7 @@ int waits()
 } // namespace
 
 /// A sale with five positions, from the first key to the disk: at the end of the books, and in January.
-static void TypeASale(benchmark::State &state)
+static void typeASale(benchmark::State &state)
 {
     FullBooks books(int(state.range(0)));
     const QDate date = state.range(1) ? QDate(2024, 1, 2) : QDate(2024, 12, 31);
@@ -71,13 +71,13 @@ static void TypeASale(benchmark::State &state)
     const double limit = state.range(1) ? 1000 : 50; // one in January gives all behind it new numbers
     Limits::atMost(state, "sale_ms", double(time.nsecsElapsed()) / 1e6 / double(state.iterations()), limit);
 }
-BENCHMARK(TypeASale)
+BENCHMARK(typeASale)
     ->ArgNames({"entries", "january"})
     ->ArgsProduct({{1000, 100'000}, {0, 1}})
     ->Unit(benchmark::kMillisecond);
 
 /// The same on a server, where each wait costs the way through the network and back.
-static void TypeASaleOnServer(benchmark::State &state)
+static void typeASaleOnServer(benchmark::State &state)
 {
     qputenv("LIDVAR_ON_SERVER", "1");
     {
@@ -99,10 +99,10 @@ static void TypeASaleOnServer(benchmark::State &state)
     }
     qunsetenv("LIDVAR_ON_SERVER");
 }
-BENCHMARK(TypeASaleOnServer)->ArgName("january")->Arg(0)->Arg(1)->Iterations(1)->Unit(benchmark::kMillisecond);
+BENCHMARK(typeASaleOnServer)->ArgName("january")->Arg(0)->Arg(1)->Iterations(1)->Unit(benchmark::kMillisecond);
 
 /// 2,000 documents of other days that another module books together, as an import does.
-static void BookManyEntries(benchmark::State &state)
+static void bookManyEntries(benchmark::State &state)
 {
     FullBooks books(int(state.range(0)));
     QElapsedTimer time;
@@ -111,7 +111,7 @@ static void BookManyEntries(benchmark::State &state)
     for (auto _ : state) {
         Transaction together(database(), database().firmFolder());
         for (int i = 0; i < 2000; ++i)
-            BookEntry({.kind = EntryKind::Purchase,
+            bookEntry({.kind = EntryKind::Purchase,
                        .entered = QDate(2024, 1, 1).addDays(i * 7 % 360),
                        .number = "M" + QString::number(++number),
                        .contractor = 5,
@@ -121,7 +121,7 @@ static void BookManyEntries(benchmark::State &state)
     }
     Limits::atMost(state, "entry_ms", double(time.nsecsElapsed()) / 1e6 / number, 6); // 10,000 in a minute
 }
-BENCHMARK(BookManyEntries)->Arg(1000)->Arg(100'000)->Iterations(1)->Unit(benchmark::kMillisecond);
+BENCHMARK(bookManyEntries)->Arg(1000)->Arg(100'000)->Iterations(1)->Unit(benchmark::kMillisecond);
 
 int main(int argc, char **argv)
 {

@@ -28,7 +28,7 @@ struct Year {
 };
 
 /// The firm's first number changes, and with it all others.
-void Renumber(benchmark::State &state)
+void renumber(benchmark::State &state)
 {
     Year year(int(state.range(0)));
     int number = 1;
@@ -39,18 +39,18 @@ void Renumber(benchmark::State &state)
 }
 
 /// Of entries that lost them.
-void CreateInstalments(benchmark::State &state)
+void createInstalments(benchmark::State &state)
 {
     Year year(int(state.range(0)));
     for (auto _ : state) {
         state.PauseTiming();
         storeUncounted(R"(DELETE FROM firm."PLATNOSC")");
         state.ResumeTiming();
-        year.ledger.details.CreateMissingInstalments();
+        year.ledger.details.createMissingInstalments();
     }
 }
 
-BENCHMARK(Renumber)->Arg(1000)->Arg(100'000)->Iterations(2)->Unit(benchmark::kMillisecond);
-BENCHMARK(CreateInstalments)->Arg(1000)->Arg(100'000)->Iterations(1)->Unit(benchmark::kMillisecond);
+BENCHMARK(renumber)->Arg(1000)->Arg(100'000)->Iterations(2)->Unit(benchmark::kMillisecond);
+BENCHMARK(createInstalments)->Arg(1000)->Arg(100'000)->Iterations(1)->Unit(benchmark::kMillisecond);
 
 } // namespace

@@ -78,14 +78,14 @@ void workInMarch()
 /// As that user, on that firm.
 void openBooks(const QString &root, const QString &user, int firm)
 {
-    EndUserSession();
+    endUserSession();
     closeDatabase();
     session().clear();
     hasSharedFile({}); // lets the server go
-    LogOnToServer(root, user, everybodysPassword);
+    logOnToServer(root, user, everybodysPassword);
     openDatabase(root);
     session().databaseFolder = root;
-    StartUserSession(UserNamed(serverUser()));
+    StartUserSession(userNamed(serverUser()));
     const QString folder = root + "/DANE." + QString::number(firm);
     openFirm(folder);
     session().setFirm({firm, "FIRMA " + QString::number(firm), folder});
@@ -159,10 +159,10 @@ void prepareOffice(const QString &root, const QString &home)
 {
     const Computer computer(home);
     const AgreeingUser agreeing;
-    LogOnToServer(root, "ADMIN", everybodysPassword);
-    CreateDatabase(root);
+    logOnToServer(root, "ADMIN", everybodysPassword);
+    createDatabase(root);
     openBooks(root, "ADMIN", 1);
-    FillDictionaries();
+    fillDictionaries();
     QzTable &groups = dataModule<TRDM>().RightsT, &users = DM().UserT;
     for (QzTable *table : {&groups, &users}) {
         table->EnsureOpen();
@@ -183,7 +183,7 @@ void prepareOffice(const QString &root, const QString &home)
     for (int station = 0; station < stations; ++station) {
         openBooks(root, userOf(station), firmOf(station));
         IniWriteInteger(u"PMainF", u"FirmaIde", 1, firmOf(station)); // where his program begins
-        EndUserSession();
+        endUserSession();
     }
 }
 
@@ -199,7 +199,7 @@ void keepBooks(const QString &root, const QString &folder, int station, unsigned
     TPMainF window({.userName = userOf(station), .password = everybodysPassword, .databaseFolder = root}, splash);
     window.start();
     QApplication::processEvents();
-    if (HasDatabaseFailed())
+    if (hasDatabaseFailed())
         ::_exit(1);
     workInMarch();
     journal.waited("start of the program", begun, now());

@@ -261,7 +261,7 @@ void Typist::pay()
                       {document});
                   const QVariant report = database().value(R"(SELECT max("@I") FROM firm."KASA")");
                   if (!open.isNull())
-                      item = BookCashItems({{.report = report.toInt(),
+                      item = bookCashItems({{.report = report.toInt(),
                                              .contractor = m_entries["@IKontrah"].asInteger(),
                                              .payments = {{.payment = open.toInt()}}}})[0];
               })

@@ -7,7 +7,7 @@
 #include "support/open_database.h"
 #include <benchmark/benchmark.h>
 
-static void GatherAYear(benchmark::State &state)
+static void gatherAYear(benchmark::State &state)
 {
     const AgreeingUser user;
     const OpenDatabase db;
@@ -27,6 +27,6 @@ static void GatherAYear(benchmark::State &state)
         TaxYear(9001, TaxKind::Pit5, 2021).gather();
     state.counters["items"] = double(TaxYear(9001, TaxKind::Pit5, 2021).items().size());
 }
-BENCHMARK(GatherAYear)->Arg(1)->Arg(20)->Unit(benchmark::kMillisecond);
+BENCHMARK(gatherAYear)->Arg(1)->Arg(20)->Unit(benchmark::kMillisecond);
 
 BENCHMARK_MAIN();

@@ -4,7 +4,7 @@
 #include <benchmark/benchmark.h>
 
 /// From the rows of a window to the page files: two levels of groups, Polish order and sums.
-static void StatementOfManyRows(benchmark::State &state)
+static void statementOfManyRows(benchmark::State &state)
 {
     const OpenDatabase open;
     database().exec(R"(WITH RECURSIVE n(i) AS (SELECT 1 UNION ALL SELECT i+1 FROM n WHERE i<?1)
@@ -19,5 +19,5 @@ static void StatementOfManyRows(benchmark::State &state)
     for (auto _ : state)
         benchmark::DoNotOptimize(printStatement(statement, {contractors}));
 }
-BENCHMARK(StatementOfManyRows)->Arg(1'000)->Arg(100'000)->Unit(benchmark::kMillisecond);
+BENCHMARK(statementOfManyRows)->Arg(1'000)->Arg(100'000)->Unit(benchmark::kMillisecond);
 BENCHMARK_MAIN();

@@ -66,8 +66,8 @@ static void sums(benchmark::State &state)
 {
     OpenList list;
     for (auto _ : state) {
-        list.window.ToggleSums();
-        list.window.ToggleSums();
+        list.window.toggleSums();
+        list.window.toggleSums();
     }
 }
 BENCHMARK(sums)->Unit(benchmark::kMillisecond);

@@ -4,7 +4,7 @@
 #include <benchmark/benchmark.h>
 
 /// What the progress dialog costs the work that it shows.
-static void HundredThousandSteps(benchmark::State &state)
+static void hundredThousandSteps(benchmark::State &state)
 {
     const ProgressDialogs dialogs;
     for (auto _ : state) {
@@ -13,4 +13,4 @@ static void HundredThousandSteps(benchmark::State &state)
             work.step();
     }
 }
-BENCHMARK(HundredThousandSteps)->Unit(benchmark::kMillisecond);
+BENCHMARK(hundredThousandSteps)->Unit(benchmark::kMillisecond);

@@ -7,7 +7,7 @@
 #include "vat/vatdeclarations.h"
 #include <benchmark/benchmark.h>
 
-static void OpenYear(benchmark::State &state)
+static void openYear(benchmark::State &state)
 {
     const OpenDatabase db;
     const AgreeingUser user;
@@ -21,11 +21,11 @@ static void OpenYear(benchmark::State &state)
     session().setFirm({1, "FIRMA", database().firmFolder()});
     auto &vat = dataModule<VatDeclarations>();
     if (state.range(1))
-        vat.OpenVat7Year(2024);
+        vat.openVat7Year(2024);
     for (auto _ : state)
-        vat.OpenVat7Year(2024);
+        vat.openVat7Year(2024);
 }
-BENCHMARK(OpenYear)
+BENCHMARK(openYear)
     ->ArgNames({"entries", "again"})
     ->ArgsProduct({{1000, 100'000}, {0, 1}})
     ->Iterations(1)

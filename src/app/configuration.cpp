@@ -56,7 +56,7 @@ static QWidget *cashPage(SettingControls &program, ContractorChoice &unidentifie
     auto *box = new QGroupBox("Kontrahent (import płatności)");
     auto *layout = new QVBoxLayout(box);
     layout->addWidget(&unidentified);
-    unidentified.choose(ImportContractor());
+    unidentified.choose(importContractor());
     QList<QWidget *> parts{box};
     if (DM().ForeignTradeOn())
         parts.prepend(program.flag({"Kasa", "KasaKursZDniaPoprzedniego"}, "Kurs wa&luty z dnia poprzedniego", true));
@@ -76,7 +76,7 @@ static void forgetSettings()
         ProgIniWriteInteger(general, QString(key), 0);
 }
 
-void ShowConfiguration(QWidget *parent)
+void showConfiguration(QWidget *parent)
 {
     SettingControls program(programIni()), user(userIni(1));
     QWidget *declarations = program.flag({"Deklaracje", "DodatkowePotwierdzenie"},

@@ -59,7 +59,7 @@ void TBazaDanF::Edit1Change()
         return;
     }
     const bool valid = ValidateDatabaseDir(folder(), Report::Quietly);
-    const auto [program, version] = DatabaseKindOf(folder());
+    const auto [program, version] = databaseKindOf(folder());
     const bool unknown = program.contains("nieznany") || version.contains("nieznana");
     m_kind->setText(QString("Wybrano bazę danych z programu: <b>%1</b>  wersja: <b>%2</b>")
                         .arg(PolishUpperCase(program).toHtmlEscaped(), PolishUpperCase(version).toHtmlEscaped()));

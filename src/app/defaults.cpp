@@ -7,7 +7,7 @@
 #include <QSet>
 #include <QVBoxLayout>
 
-WindowDefaults AskWindowDefaults(QWidget *parent)
+WindowDefaults askWindowDefaults(QWidget *parent)
 {
     QGroupBox options("Opcje");
     auto *layouts = new QRadioButton("Domyślne &położenia i wielkości okien oraz ich kolumn");

@@ -9,7 +9,7 @@ struct WindowDefaults {
 };
 
 /// Asks which; neither when the user left the dialog.
-WindowDefaults AskWindowDefaults(QWidget *parent);
+WindowDefaults askWindowDefaults(QWidget *parent);
 
 /// Gives the user's windows the default layouts of the installation for the screen of `window`; without such a file
 /// they get the layouts that they are built with. Settings that belong to no window stay. Windows must be closed.

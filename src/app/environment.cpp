@@ -122,7 +122,7 @@ QWidget *TParamSysF::printoutsPage()
     return rows({m_shades, m_greys,
                  m_program.flag({section, "DataICzasWStopce"}, "Data i czas w stopce wydruków", false),
                  m_program.flag({section, "NieUzywajObrazkow"}, "Nie używaj obrazków", false),
-                 atLeft(commandButton("Wydruki i&głowe - tryb znakowy", [this] { ShowPinSettings(window()); }))});
+                 atLeft(commandButton("Wydruki i&głowe - tryb znakowy", [this] { showPinSettings(window()); }))});
 }
 
 QWidget *TParamSysF::exportPage()
@@ -256,7 +256,7 @@ QWidget *TParamSysF::advancedPage()
     m_diagnostics = new QCheckBox("Tryb diagnostyczny");
     m_diagnostics->setChecked(session().diagnostics);
     QWidget *messages = atLeft(commandButton("Przywróć warunkowe komunikaty", [] {
-        ReenableAllCondWarnings();
+        reenableAllCondWarnings();
         InfoMsg("OK. Wszystkie warunkowe komunikaty zostały przywrócone");
     }));
     return rows({reminder->parentWidget(), m_program.flag({section, "Database"}, "Pokaż nazwę bazy danych", false),
@@ -266,16 +266,16 @@ QWidget *TParamSysF::advancedPage()
 void TParamSysF::save()
 {
     m_user.save();
-    ReadSoundSettings();
+    readSoundSettings();
     m_program.save();
     if (IsAdministrator())
         m_administrators.save();
     if (IsAdministrator() || !isDatabaseOnServer())
         m_proxy.save();
     m_computer.save();
-    SetHtmlPalette(m_shades->shades());
+    setHtmlPalette(m_shades->shades());
     if (m_greys->chosen() != OfEachPrintout)
-        SetGreysOfAllKinds(m_greys->chosen() == InAllPrintouts);
+        setGreysOfAllKinds(m_greys->chosen() == InAllPrintouts);
     if (m_diagnostics->isChecked() != session().diagnostics) {
         session().diagnostics = m_diagnostics->isChecked();
         CloseDiagLog();

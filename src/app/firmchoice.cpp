@@ -4,7 +4,7 @@
 #include "firms/windows/firmcard.h"
 #include "ui/windows/registry.h"
 
-int ChooseFirm()
+int pickFirm()
 {
     auto &firms = static_cast<TFirmF &>(*kept<TFirmF>());
     if (firms.isVisible() && !firms.close()) // it shows as a chooser now

@@ -1,4 +1,4 @@
 #pragma once
 
 /// Lets the user pick a firm in the window of firms, which starts at the current one. 0: none.
-int ChooseFirm();
+int pickFirm();

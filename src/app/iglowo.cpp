@@ -14,7 +14,7 @@
 #include <QPushButton>
 #include <QSpinBox>
 
-void ShowPinSettings(QWidget *parent)
+void showPinSettings(QWidget *parent)
 {
     const QString section = "Wydruki";
     const PinSettings usual;

@@ -3,4 +3,4 @@
 class QWidget;
 
 /// "Wydruki igłowe - tryb znakowy": the user's dot-matrix printer and its paper.
-void ShowPinSettings(QWidget *parent);
+void showPinSettings(QWidget *parent);

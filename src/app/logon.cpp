@@ -26,7 +26,7 @@ static QString lastUserKey()
 /// The server tells nothing before he has logged on.
 static const QString serverSection = "Serwer";
 
-void RememberLastUser()
+void rememberLastUser()
 {
     if (isDatabaseOnServer())
         return rememberHere(serverSection, u"LastUserName", session().user().name);
@@ -41,7 +41,7 @@ TUserPass::TUserPass(const QString &fixedName, QWidget *parent)
     m_name->setText(!fixedName.isEmpty()   ? fixedName
                         : isDatabaseOpen() ? ProgIniReadString(u"Ogólne", lastUserKey())
                                            : computerIni().read().readString(serverSection, u"LastUserName"));
-    logOn = [this](const QString &name, const QString &password) { admit(CheckPassword(name, password)); };
+    logOn = [this](const QString &name, const QString &password) { admit(checkPassword(name, password)); };
     m_name->setEnabled(fixedName.isEmpty());
     m_password->setEchoMode(QLineEdit::Password);
     typeInCapitals(*m_name);
@@ -93,32 +93,32 @@ static User soleUserWithoutPassword()
     if (users.size() != 1)
         return {};
     const auto &[number, password] = users.front();
-    return password ? User() : UserOf(number);
+    return password ? User() : userNumbered(number);
 }
 
 static User userOfCommandLine(const CommandLine &line)
 {
     try {
-        return line.userName.isEmpty() ? User() : CheckPassword(line.userName, line.password);
+        return line.userName.isEmpty() ? User() : checkPassword(line.userName, line.password);
     } catch (const Error &) {
         return {}; // the dialog asks
     }
 }
 
-void AskWhoLogsOn(const QString &database, const CommandLine &line)
+void askWhoLogsOn(const QString &database, const CommandLine &line)
 {
     if (!isServerThere(database)) // the main window opens all the same, and another database can be chosen there
         throw Error(ErrorKind::FileError,
                     "Komputer " + computerOf(database) + " nie odpowiada. Sprawdź, czy jest włączony.");
     if (!line.userName.isEmpty()) {
         try {
-            return LogOnToServer(database, line.userName, line.password);
+            return logOnToServer(database, line.userName, line.password);
         } catch (const WrongLogon &) { // the dialog asks
         }
     }
     TUserPass dialog;
     dialog.setWindowTitle(dialog.windowTitle() + " - " + computerOf(database));
-    dialog.logOn = [&](const QString &name, const QString &password) { LogOnToServer(database, name, password); };
+    dialog.logOn = [&](const QString &name, const QString &password) { logOnToServer(database, name, password); };
     if (dialog.exec() != QDialog::Accepted)
         throw AbortError();
 }

@@ -36,5 +36,5 @@ private:
 /// Throws `AbortError` when nobody logged on.
 void Logon(const CommandLine &line, const Admission &admit = StartUserSession);
 /// The same before a database on a server is opened: the server checks who he is. `StartUserSession` comes then.
-void AskWhoLogsOn(const QString &database, const CommandLine &line);
-void RememberLastUser(); ///< for the next logon at this computer
+void askWhoLogsOn(const QString &database, const CommandLine &line);
+void rememberLastUser(); ///< for the next logon at this computer

@@ -91,13 +91,13 @@ void TPMainF::followInDialog() const
         return;
     if (auto *list = dynamic_cast<GridWindow *>(dialog); list && !isRowTyped())
         list->followColleagues();
-    if (!isAway() || !IsSentAway())
+    if (!isAway() || !isSentAway())
         return;
     if (const auto *list = dynamic_cast<TLForm *>(dialog); list && list->Table && list->Table->isEditing()) {
         QzTable &row = *list->Table;
         const QScopedValueRollback cancelUnasked(row.BeforeCancelConfirmation, false);
         const QScopedValueRollback postUnasked(row.BeforePostConfirmation, false);
-        row.MayCancel() ? row.cancel() : row.post();
+        row.mayCancel() ? row.cancel() : row.post();
     }
     QMetaObject::invokeMethod(dialog, &QWidget::close, Qt::QueuedConnection); // this timer rests until it returns
 }
@@ -106,7 +106,7 @@ void TPMainF::followInDialog() const
 void TPMainF::readAhead()
 {
     constexpr int pause = 1000, between = 5; // milliseconds
-    const bool isFree = !m_workingAlone && !HasDatabaseFailed() && isDatabaseOpen()
+    const bool isFree = !m_workingAlone && !hasDatabaseFailed() && isDatabaseOpen()
         && QThread::currentThread()->loopLevel() == 1 && progressCaption().isEmpty()
         && !QApplication::activeModalWidget();
     bool isMore = false;
@@ -135,7 +135,7 @@ TPMainF::TPMainF(const CommandLine &line, TSplashF &splash) : dueArchives(::dueA
     setWindowFlag(Qt::WindowMaximizeButtonHint, false);
     m_bars = std::make_unique<CommandBars>(*this, ownCommands());
     m_bars->closeMenuUnless("&Zbiory/&Narzędzia", [] {
-        return HasDatabaseFailed() || CurrentUserNumber() == 0 || IsAdministrator() || hasRight("NA_NA");
+        return hasDatabaseFailed() || CurrentUserNumber() == 0 || IsAdministrator() || hasRight("NA_NA");
     });
     addOwnDocuments();
     m_choices = new SessionChoices(*m_bars->toolbar("Firmy / Użytkownicy"));
@@ -175,15 +175,15 @@ TPMainF::TPMainF(const CommandLine &line, TSplashF &splash) : dueArchives(::dueA
             keepSharedLocks(); // by which others see that this user works here
             if (!isThere)
                 return;
-            FollowClosingDates();
+            followClosingDates();
             if (!isIdle())
                 return followInDialog();
-            FollowSystemDate();
+            followSystemDate();
             CheckSessionAlive();
             if (isRowTyped())
                 return;
-            FollowWorkingYear();
-            FollowColleagues();
+            followWorkingYear();
+            followColleagues();
         } catch (const Error &) { // a database out of reach is told when the user wants something of it
         }
     });
@@ -235,7 +235,7 @@ void TPMainF::takeDescriptions()
         Progress progress(1, int(folders.size()), "Naprawa danych", {}, Progress::NoBreak);
         for (const QString &folder : folders) {
             progress.step();
-            for (const QString &refused : TakeDescriptions(firmOfFolder(folder), copy))
+            for (const QString &refused : restoreDescriptions(firmOfFolder(folder), copy))
                 WarningMsg(refused);
         }
     }
@@ -244,9 +244,9 @@ void TPMainF::takeDescriptions()
 
 QList<Command> TPMainF::ownCommands()
 {
-    const auto ready = [] { return !HasDatabaseFailed() && CurrentUserNumber() > 0; }; // else it is being left
+    const auto ready = [] { return !hasDatabaseFailed() && CurrentUserNumber() > 0; }; // else it is being left
     const auto mayChangeDatabase = [this] {
-        return m_line.databaseFolder.isEmpty() && (HasDatabaseFailed() || CurrentUserNumber() == 1);
+        return m_line.databaseFolder.isEmpty() && (hasDatabaseFailed() || CurrentUserNumber() == 1);
     };
     // On a server an archive takes the place of what all work with, and only administrators may do that.
     const auto mayRestore = [] { return mayVerifyDatabase() && (IsAdministrator() || !isDatabaseOnServer()); };
@@ -258,14 +258,14 @@ QList<Command> TPMainF::ownCommands()
             changeDatabase(dialog.folder());
     };
     const auto newDatabase = [this] {
-        if (const QString folder = MakeNewDatabase(this); !folder.isEmpty())
+        if (const QString folder = makeNewDatabase(this); !folder.isEmpty())
             changeDatabase(folder);
     };
     const auto shareDatabase = [this] {
         const User user = session().user();
         QString root;
         writeWindowSettings(); // they are copied, and tell which firm is open there
-        workAlone([&] { root = ShareDatabase(this); });
+        workAlone([&] { root = moveToServer(this); });
         if (!root.isEmpty())
             changeDatabase(root, user);
     };
@@ -313,7 +313,7 @@ QList<Command> TPMainF::ownCommands()
         {"&Zbiory", 900, "&Zamknij", "application-exit", [this] { close(); }, {}, QKeySequence("Ctrl+Q")},
         {"&Ustawienia", 400, "Środowisko", "document-properties", environment,
          [=] { return ready() && hasRight("NA_PS"); }},
-        {"&Ustawienia", 410, "Konfiguracja", "configure", [this] { ShowConfiguration(this); }, ready},
+        {"&Ustawienia", 410, "Konfiguracja", "configure", [this] { showConfiguration(this); }, ready},
         {"&Ustawienia", 900, "&Domyślne konfiguracje okien", "edit-reset", [this] { restoreDefaults(); }, ready},
         {"&Ustawienia", 910, "Zamknij wszystkie okna", "window-close", [] { CloseAllWindows(); }, ready},
     };
@@ -336,7 +336,7 @@ void TPMainF::addOwnDocuments()
     documents->menuAction()->setVisible(false);
     connect(reports, &QMenu::aboutToShow, this, [documents] {
         documents->menuAction()->setVisible(false);
-        if (isDatabaseOpen() && !HasDatabaseFailed())
+        if (isDatabaseOpen() && !hasDatabaseFailed())
             guarded([=] { fillOwnDocuments(*documents, "MEN", nullptr); });
     });
 }
@@ -361,7 +361,7 @@ void TPMainF::UpdateCaption()
         caption += " !TRYB DIAGNOSTYCZNY!";
     if (ProgIniReadBool(u"Zaawansowane", u"Database"))
         caption += " (" + session().databaseFolder + ")";
-    if (HasDatabaseFailed() && !IsWorkplaceOpening())
+    if (hasDatabaseFailed() && !isWorkplaceOpening())
         caption += " - BŁĄD BAZY DANYCH!";
     else if (isDatabaseOpen() && session().firm().number > 0) // two sessions differ in the taskbar
         caption += " - " + session().firm().name + " - " + session().user().name;
@@ -381,7 +381,7 @@ void TPMainF::showState()
 {
     // Nothing is read of a damaged database, nor of one that is being left: the error would keep it from closing.
     const bool ready =
-        isDatabaseOpen() && !HasDatabaseFailed() && CurrentUserNumber() > 0 && session().firm().number > 0;
+        isDatabaseOpen() && !hasDatabaseFailed() && CurrentUserNumber() > 0 && session().firm().number > 0;
     m_bars->update(ready);
     m_choices->update(ready);
     m_status->UpdateStatusBar();
@@ -405,22 +405,22 @@ void TPMainF::showLogo(bool ready)
 
 void TPMainF::start()
 {
-    open(FindDatabaseFolder(m_line), Report::ToUser);
+    open(findDatabaseFolder(m_line), Report::ToUser);
     update();
     ensurePolished();
     fitToToolbars();
     show();
-    answerOtherStarts([this] { BringToFront(*this); });
+    answerOtherStarts([this] { bringToFront(*this); });
     QTimer::singleShot(0, this, [this] { guarded([this] { openTables(); }); });
 }
 
 void TPMainF::open(const QString &folder, Report report, const User &known)
 {
     m_folder = folder;
-    OpenWorkplace(folder, m_line, report, known);
-    if (HasDatabaseFailed())
+    openWorkplace(folder, m_line, report, known);
+    if (hasDatabaseFailed())
         return;
-    SaveDatabaseFolder(m_line);
+    saveDatabaseFolder(m_line);
     readWindowSettings();
     m_sessionCheck.start(2000);
     m_readingAhead.start(2000);
@@ -430,22 +430,22 @@ void TPMainF::openTables()
 {
     bringWindowsBack();
     askForNewPassword();
-    if (!HasDatabaseFailed() && IsFirmNew())
-        EditCurrentFirm();
-    WarnAboutCopies();
+    if (!hasDatabaseFailed() && isFirmNew())
+        editCurrentFirm();
+    warnAboutCopies();
     CheckForUpdates();
-    CheckForParameters();
+    checkForNewParameters();
 }
 
 /// The user's settings are stored with them.
 bool TPMainF::putWindowsAway()
 {
-    RememberWindows();
+    rememberWindows();
     if (!CloseAllWindows())
         return false;
-    RememberLastUser();
+    rememberLastUser();
     writeWindowSettings();
-    if (!HasDatabaseFailed())
+    if (!hasDatabaseFailed())
         WriteDatabaseKind();
     return true;
 }
@@ -455,7 +455,7 @@ void TPMainF::bringWindowsBack()
     OpenAllTables();
     m_splash.becomeBackground();
     setBackground(IniReadBool(section, u"Tlo", 1, false));
-    if (!HasDatabaseFailed())
+    if (!hasDatabaseFailed())
         ReopenRememberedWindows();
     update();
 }
@@ -463,7 +463,7 @@ void TPMainF::bringWindowsBack()
 /// The user chooses one as soon as he is at work.
 void TPMainF::askForNewPassword()
 {
-    if (!HasDatabaseFailed() && IsPasswordChangeDue())
+    if (!hasDatabaseFailed() && isPasswordChangeDue())
         WindowRegistry::instance().open("actHaslo");
 }
 
@@ -514,7 +514,7 @@ bool TPMainF::leave()
         return false;
     m_sessionCheck.stop();
     m_readingAhead.stop();
-    CloseWorkplace();
+    closeWorkplace();
     return true;
 }
 
@@ -549,7 +549,7 @@ void TPMainF::changeDatabase(const QString &folder, const User &known)
 void TPMainF::chooseFirm()
 {
     CheckSessionAlive();
-    if (const int firm = ChooseFirm(); firm > 0)
+    if (const int firm = pickFirm(); firm > 0)
         changeFirm(firm);
 }
 
@@ -558,7 +558,7 @@ void TPMainF::changeFirm(int number)
     const auto shown = qScopeGuard([this] { update(); }); // what is current, whether it changed or not
     CheckSessionAlive();
     try {
-        ChangeFirm(number);
+        switchFirm(number);
     } catch (const DamagedFirm &damage) {
         if (!mayVerifyDatabase())
             throw Error(damage.message + "\r\n\r\nZweryfikować je może administrator.");
@@ -572,7 +572,7 @@ void TPMainF::changeUser(const QString &name)
     const auto shown = qScopeGuard([this] { update(); });
     CheckSessionAlive();
     writeWindowSettings();
-    if (!ChangeUser(name))
+    if (!switchUser(name))
         return;
     readWindowSettings();
     setBackground(IniReadBool(section, u"Tlo", 1, false));
@@ -581,13 +581,13 @@ void TPMainF::changeUser(const QString &name)
 
 void TPMainF::restoreDefaults()
 {
-    const WindowDefaults what = AskWindowDefaults(this);
+    const WindowDefaults what = askWindowDefaults(this);
     if (!what.layouts && !what.parameters)
         return;
-    RememberWindows();
+    rememberWindows();
     if (!CloseAllWindows())
         return;
-    DeleteWindows(); // they read their settings when they are made
+    deleteWindows(); // they read their settings when they are made
     ApplyDefaultConfigurations(what, *this);
     if (what.layouts) {
         restoreState(m_defaultToolbars);
@@ -639,7 +639,7 @@ void TPMainF::writeWindowSettings()
         ini.write(section, u"Toolbars", QString::fromLatin1(toolbars.toBase64()));
         ini.write(section, u"Tlo", m_splash.isVisible());
         // After damage the next start asks: the other firms may be sound.
-        ini.write(section, u"FirmaIde", HasDatabaseFailed() ? 0 : session().firm().number);
+        ini.write(section, u"FirmaIde", hasDatabaseFailed() ? 0 : session().firm().number);
     });
 }
 
@@ -689,7 +689,7 @@ void TPMainF::showMemory()
 void TPMainF::showDates()
 {
     CheckSessionAlive();
-    if (program().showDatesDialog && !HasDatabaseFailed())
+    if (program().showDatesDialog && !hasDatabaseFailed())
         program().showDatesDialog();
 }
 
@@ -713,7 +713,7 @@ void TPMainF::changeEvent(QEvent *event)
     if (event->type() == QEvent::ActivationChange && isActiveWindow() && isVisible()) {
         if (QWidget *control = focusWidget())
             control->clearFocus(); // so that letters press the toolbars' buttons
-        m_bars->update(isDatabaseOpen() && !HasDatabaseFailed());
+        m_bars->update(isDatabaseOpen() && !hasDatabaseFailed());
     }
     QMainWindow::changeEvent(event);
 }

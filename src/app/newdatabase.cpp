@@ -42,7 +42,7 @@ static void copyInstallationSettings(const QString &folder)
     replaceFile(folder + "/BIN/administrator.ini", administratorsIni().read().contents());
 }
 
-QString MakeNewDatabase(QWidget *parent)
+QString makeNewDatabase(QWidget *parent)
 {
     if (!userAgrees("Program utworzy dodatkową pustą bazę danych.\r\n"
                     "Utworzenie nowej bazy danych nie spowoduje usunięcia dotychczasowych danych,\r\n"
@@ -52,7 +52,7 @@ QString MakeNewDatabase(QWidget *parent)
     const QString folder = askFolder(parent);
     if (folder.isEmpty() || !userAgrees("Czy na pewno utworzyć nową bazę danych w folderze " + folder + " ?"))
         return {};
-    CreateDatabase(folder);
+    createDatabase(folder);
     copyInstallationSettings(folder);
     ReenableCondWarning(CondMessage::UnknownDiskSpace, CondScope::Computer);
     return folder;

@@ -6,4 +6,4 @@ class QWidget;
 
 /// Makes another, empty database where the user wants it, with the settings of the installation. Answers its folder, or
 /// "" when the user left it at that.
-QString MakeNewDatabase(QWidget *parent);
+QString makeNewDatabase(QWidget *parent);

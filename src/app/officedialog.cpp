@@ -40,7 +40,7 @@ static QString askServer(QWidget *parent)
         if (typed.isEmpty())
             throw Error("Podaj nazwę komputera");
         root = isServerPlace(typed) ? typed : rootOnServer(typed);
-        LogOnToServer(root, "ADMIN", password->text());
+        logOnToServer(root, "ADMIN", password->text());
     };
     return dialog.Execute() == PanelDialog::Ok ? root : QString();
 }
@@ -66,12 +66,12 @@ static void showPasswords(const QList<FirstPassword> &passwords, QWidget *parent
     dialog.Execute();
 }
 
-QString ShareDatabase(QWidget *parent)
+QString moveToServer(QWidget *parent)
 {
     const QString root = askServer(parent);
     if (root.isEmpty())
         return {};
-    showPasswords(CopyDatabaseToServer(root), parent);
+    showPasswords(copyDatabaseToServer(root), parent);
     InfoMsg("Dane zostały skopiowane i sprawdzone. Program otworzy je teraz na komputerze " + computerOf(root)
             + ".\r\n\r\nNa pozostałych komputerach wybierz \"Zmiana bazy danych\" i wpisz tę nazwę.");
     return root;

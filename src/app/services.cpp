@@ -22,11 +22,11 @@ void installServices()
 {
     ProgramServices &services = program();
     services.checkSessionAlive = CheckSessionAlive;
-    services.leaveClosedFirm = LeaveClosedFirm;
+    services.leaveClosedFirm = leaveClosedFirm;
     services.runCalculator = RunCalculator;
     services.logOffAndQuit = [] { QCoreApplication::exit(1); };
-    services.hasRight = GroupAllows;
+    services.hasRight = groupAllows;
     services.applyTableRights = CheckRightsTable;
     services.closeOtherWindows = [] { return CloseAllWindows(moduleWindowInUse()); };
-    services.userName = [](int number) { return UserOf(number).name; };
+    services.userName = [](int number) { return userNumbered(number).name; };
 }

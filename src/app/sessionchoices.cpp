@@ -53,7 +53,7 @@ void SessionChoices::update(bool enabled)
     m_firms->clear();
     m_users->clear();
     if (enabled) {
-        for (const Firm &firm : FirmsToChoose())
+        for (const Firm &firm : firmsToChoose())
             m_firms->addItem(firm.name, firm.number);
         for (const auto &[name] : rowsOf<QString>(R"(SELECT "Nazwa" FROM bin."USERS" ORDER BY "Nazwa")"))
             m_users->addItem(name);

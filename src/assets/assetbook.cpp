@@ -151,7 +151,7 @@ static int insertMonth(int asset, const BookMonth &month)
     ColumnValues values{{"@I_ST", asset}, {"Rok", month.month().rok}, {"Miesiac", month.month().miesiac}};
     for (qsizetype i = 0; i < columns.size(); ++i)
         values.emplaceBack(columns[i], written[i]);
-    return InsertRow("AMORTST", values);
+    return insertRow("AMORTST", values);
 }
 
 /// All columns by one statement: a write-off changes the sums of every later month.
@@ -203,8 +203,8 @@ static void mergeDoubled(BookMonth &month, const BookMonth &again)
 
 AssetBook::AssetBook(int ofAsset) : asset(ofAsset)
 {
-    m_card = StoredRows("ST", R"("@I"=?1)", {asset}).value(0);
-    takeOperations(StoredRows("OPERACST", R"("@I_ST"=?1 ORDER BY "Data","@I")", {asset}));
+    m_card = storedRows("ST", R"("@I"=?1)", {asset}).value(0);
+    takeOperations(storedRows("OPERACST", R"("@I_ST"=?1 ORDER BY "Data","@I")", {asset}));
     m_stored = readMonths(asset);
     for (const BookMonth &row : m_stored)
         if (m_months.empty() || m_months.back().month() != row.month())
@@ -484,7 +484,7 @@ void AssetBook::store()
             database().exec(R"(DELETE FROM firm."AMORTST" WHERE "@I"=?1)", {row.id});
     storeCard();
     if (isChanged && m_disposalsFollow) // an older archive has its write-offs as they were
-        UpdateRow("ST", asset, {{"@F6", CurrentUserNumber()}, {"@F6DataCzas", Clock::now()}});
+        updateRow("ST", asset, {{"@F6", CurrentUserNumber()}, {"@F6DataCzas", Clock::now()}});
     if (m_disposalsFollow)
         followInDocuments();
     together.commit();
@@ -580,11 +580,11 @@ void AssetBook::storeCard()
                 uses.add(folderOf("ST"), table, value.toInt(), 1);
                 m_card.set(column, value);
             }
-    const Row stored = StoredRows("ST", R"("@I"=?1)", {asset}).value(0);
+    const Row stored = storedRows("ST", R"("@I"=?1)", {asset}).value(0);
     const UsesCountedByHand counted(database());
-    UpdateChanged("ST", stored, values);
+    updateChanged("ST", stored, values);
     uses.apply(database(), folderOf("ST"));
-    m_card = StoredRows("ST", R"("@I"=?1)", {asset}).value(0);
+    m_card = storedRows("ST", R"("@I"=?1)", {asset}).value(0);
     if (m_disposalsFollow)
         followWriteOffs(stored);
 }
@@ -602,7 +602,7 @@ void AssetBook::followWriteOffs(const Row &before) const
             for (const Track track : tracks)
                 if (const QString column = nameIn(track, "WartoscSprz");
                     row[column].asCurrency() == left(before, track))
-                    UpdateChanged("OPERACST", row, {{column, QVariant::fromValue(left(m_card, track))}});
+                    updateChanged("OPERACST", row, {{column, QVariant::fromValue(left(m_card, track))}});
 }
 
 /// What a write-off's document says of the asset's value is as true as the write-off, but for what was typed there.

@@ -109,7 +109,7 @@ void AssetCards::bind()
     tblST.on.afterPost += [this] {
         tblST.RefreshKeepPosition();
         for (QzTable *detail : {&tblOperacST, &tblDokST})
-            detail->ShowWritten();
+            detail->showWritten();
         m_writeOffs.showChangedPlan();
         m_numbers.ShowWarning();
         if (std::exchange(m_accepted, false))
@@ -183,12 +183,12 @@ void AssetCards::nameInventoryNumber()
     const QString number =
         BuildInventoryNumber(tblST["Rodzaj"].asInteger() == Intangible ? "W" : tblST["Numer KST"].asString(), group,
                              tblST["Nr kolejny"].asInteger());
-    SetFieldIfChanged(tblST["Nr ewidencyjny"], number);
+    setFieldIfChanged(tblST["Nr ewidencyjny"], number);
 }
 
 void AssetCards::warnOfSameNumber(const Field &number) const
 {
-    if (number.isNull() || tblST.CopiedId() != 0)
+    if (number.isNull() || tblST.copiedId() != 0)
         return;
     QString others;
     for (const auto &[name] : rowsOf<QString>(
@@ -222,7 +222,7 @@ void AssetCards::takeGroupOfSet()
 
 void AssetCards::checkSet(const Field &set) const
 {
-    if (tblST.CopiedId() != 0)
+    if (tblST.copiedId() != 0)
         return;
     const QString number = tblST["Nr kolejny"].asString();
     if (set.asInteger() == MainPart && mainOfSet() != 0)
@@ -259,7 +259,7 @@ void AssetCards::check()
     if (has("Data przyjecia") && bookkeeping) // notes and places may change later, too
         CheckClosedPeriod(RowOperation::Post, false, tblST["Data przyjecia"].asDate());
 
-    RefuseWithout(tblST, {{"Nazwa", has("Nazwa")}, {"Skrót", has("Skrot")}});
+    refuseWithout(tblST, {{"Nazwa", has("Nazwa")}, {"Skrót", has("Skrot")}});
     // Once it is accepted, the card only shows what it is worth.
     const bool toBeAccepted = tblST.state() == DatasetState::Insert && has("Data przyjecia");
     if (tblST.state() == DatasetState::Insert && separate && !has("Wartosc poczatkowa P"))
@@ -268,7 +268,7 @@ void AssetCards::check()
     takeGroupOfSet();
     number();
     if (!m_modes.ImportMode)
-        AskWithout(tblST,
+        askWithout(tblST,
                    {{"KŚT", tblST["Rodzaj"].asInteger() == Intangible || tblST["@I_KST"].asInteger() != 0, "@KST"},
                     {"Nr ewidencyjny", has("Nr ewidencyjny")},
                     {"Data przyjęcia", !valued || has("Data przyjecia")},
@@ -430,6 +430,6 @@ void AssetCards::checkDelete() const
     const auto [among, keys] = keyCondition(R"("@I")", {made.begin(), made.end()});
     const int documents = database().value(R"(SELECT count(*) FROM firm."DOWWEW" WHERE )" + among, keys).toInt();
     if (documents > 0)
-        GoOnOnlyIfConfirmed("Dla środka " + tblST["Skrot"].asString() + " utworzono " + QString::number(documents)
+        goOnOnlyIfConfirmed("Dla środka " + tblST["Skrot"].asString() + " utworzono " + QString::number(documents)
                             + " dowodów wewnętrznych z odpisami. Na pewno usunąć?");
 }

@@ -13,7 +13,7 @@ using enum OperationKind;
 
 static Currency amountOfDocument(const QVariant &document)
 {
-    return StoredRows("DOKST", R"("@I"=?1)", {document}).value(0)["Kwota"].asCurrency();
+    return storedRows("DOKST", R"("@I"=?1)", {document}).value(0)["Kwota"].asCurrency();
 }
 
 void AssetDocuments::bind()
@@ -33,7 +33,7 @@ void AssetDocuments::bind()
     for (const auto &[step, action] : {std::pair{&tblDokST.on.beforePost, RowOperation::Post},
                                        std::pair{&tblDokST.on.beforeEdit, RowOperation::Edit},
                                        std::pair{&tblDokST.on.beforeDelete, RowOperation::Delete}})
-        *step += [this, action = action] { CheckClosedRow(action, tblDokST, true); };
+        *step += [this, action = action] { checkClosedRow(action, tblDokST, true); };
     // One after the other, because a typed operation would stay worth what its documents were.
     tblDokST.on.beforeEdit += tblDokST.on.beforeDelete += [this] { tblOperacST.finishEdit(); };
     tblOperacST.on.beforeInsert += tblOperacST.on.beforeEdit += [this] { tblDokST.finishEdit(); };
@@ -55,7 +55,7 @@ void AssetDocuments::bind()
     };
     tblDokST.on.afterPost += tblDokST.on.afterDelete += [this] {
         for (QzTable *table : {&tblDokLKP, &tblOperacST, &tblOperDok, &tblCzesciST})
-            table->ShowWritten();
+            table->showWritten();
         tblDokST.RefreshKeepPosition();
         tblST.RefreshKeepPosition();
         m_writeOffs.showChangedPlan();
@@ -66,7 +66,7 @@ void AssetDocuments::bind()
             EditWithRetry(tblOperacST);
     };
     tblOperDok.on.beforePost += [this] {
-        RefuseWithout(tblOperDok, {{"Nr dowodu", tblOperDok["@IDoc"].asInteger() != 0}});
+        refuseWithout(tblOperDok, {{"Nr dowodu", tblOperDok["@IDoc"].asInteger() != 0}});
         const int other = database()
                               .value(R"(SELECT min("@IOper") FROM firm."OPERDOK" WHERE "@IDoc"=?1 AND "@I"<>?2)",
                                      {tblOperDok["@IDoc"].asInteger(), tblOperDok["@I"].asInteger()})
@@ -81,18 +81,18 @@ void AssetDocuments::bind()
     tblOperDok.on.beforeDelete += [this] { assignmentChanges(-amountOfDocument(tblOperDok["@IDoc"].value())); };
     tblOperDok.inside.changed += [this] {
         markAssigned(tblST["@I"].asInteger());
-        const int operation = tblOperDok.OwnerId();
+        const int operation = tblOperDok.ownerId();
         const OperationKind kind = tblOperacST.isEditing() && tblOperacST["@I"].asInteger() == operation
             ? OperationKind(tblOperacST["Rodzaj"].asInteger())
             : OperationKind(storedOperation(operation)["Rodzaj"].asInteger());
         if (!std::exchange(m_typedValueStays, false) && documentsOf(kind))
             for (const QString &column : valueColumns(kind, tblST["Oddzielna amortyzacja"].asBoolean()))
-                tblOperDok.SetInOwner(column, sumOfDocuments(operation));
+                tblOperDok.setInOwner(column, sumOfDocuments(operation));
     };
     tblOperDok.on.afterPost += tblOperDok.on.afterDelete += [this] { tblDokST.refresh(); };
 
-    tblOperacST.inside.changed += [this] { markAssigned(tblOperacST.OwnerId()); };
-    tblOperacST.GiveBackDetails({"Wartosc", "WartoscSprz", "Wartosc P", "WartoscSprz P"}, [](int operation) {
+    tblOperacST.inside.changed += [this] { markAssigned(tblOperacST.ownerId()); };
+    tblOperacST.giveBackDetails({"Wartosc", "WartoscSprz", "Wartosc P", "WartoscSprz P"}, [](int operation) {
         // A colleague may have deleted a document meanwhile, or given it to another operation.
         database().exec(R"(DELETE FROM firm."OPERDOK" WHERE "@IOper"=?1
                            AND (coalesce("@IDoc",0) NOT IN (SELECT "@I" FROM firm."DOKST")
@@ -117,14 +117,14 @@ void AssetDocuments::assignmentChanges(Currency change)
     const auto before = sumOfDocuments(tblOperDok["@IOper"].asInteger()).value<Currency>();
     const Currency now = before + change;
     m_typedValueStays = !value.isZero() && value != before && value != now
-        && (now.isZero() || !agrees(valueQuestion(CurrentRow(tblOperacST), now, value, book.shoutedName()), false));
+        && (now.isZero() || !agrees(valueQuestion(currentRow(tblOperacST), now, value, book.shoutedName()), false));
 }
 
 /// A new operation takes the documents that wait for one of its kind.
 void AssetDocuments::assignToNew()
 {
     tblOperDok.EnsureOpen();
-    if (tblOperacST.CopiedId() != 0)
+    if (tblOperacST.copiedId() != 0)
         return;
     const SilentMeanwhile quiet(tblOperDok);
     m_typedValueStays = false; // it is proposed anew

@@ -43,12 +43,12 @@ void bindAssetParts(QzTable &part)
     for (const auto &[step, action] :
          {std::pair{&part.on.beforeEdit, RowOperation::Edit}, std::pair{&part.on.beforeDelete, RowOperation::Delete},
           std::pair{&part.on.beforePost, RowOperation::Post}})
-        *step += [&part, action = action] { CheckClosedRow(action, part); };
+        *step += [&part, action = action] { checkClosedRow(action, part); };
     part.on.beforePost += [&part] {
         checkDates(part);
         if (part["Nazwa"].isNull())
             throw Error(ErrorKind::FieldRequired, "Nieokreślone pole NAZWA");
-        AskWithout(part, {{"Wartość", !part["Wartosc"].asCurrency().isZero()}});
+        askWithout(part, {{"Wartość", !part["Wartosc"].asCurrency().isZero()}});
     };
 }
 
@@ -69,7 +69,7 @@ void bindAssetCosts(QzTable &cost)
         if (cost["@I_MPK"].asInteger() == 0)
             throw Error(ErrorKind::FieldRequired, "Brak MPK");
         checkCostDates();
-        AskWithout(
+        askWithout(
             cost,
             {{"Wartość", !cost["Wartosc"].asCurrency().isZero()}, {"Kontrakt", cost["@I_Kontrakt"].asInteger() != 0}});
     };

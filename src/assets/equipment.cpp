@@ -17,7 +17,7 @@ void EquipmentRegister::bind()
     };
     for (const auto &[step, soft, action] : {std::tuple{&tblWYP.on.beforeEdit, true, RowOperation::Edit},
                                              std::tuple{&tblWYP.on.beforeDelete, false, RowOperation::Delete}})
-        *step += [this, soft = soft, action = action] { CheckClosedRow(action, tblWYP, soft); };
+        *step += [this, soft = soft, action = action] { checkClosedRow(action, tblWYP, soft); };
     tblWYP.on.beforePost += [this] { check(); };
     tblWYP.on.afterPost += [this] { m_numbers.ShowWarning(); };
 
@@ -56,7 +56,7 @@ void EquipmentRegister::nameInventoryNumber()
         database()
             .value(R"(SELECT "Symbol" FROM firm."GRUPY" WHERE "@I"=?1)", {tblWYP["@IGrupa"].asInteger()})
             .toString();
-    SetFieldIfChanged(tblWYP["Nr ewidencyjny"], BuildInventoryNumber({}, group, tblWYP["Nr"].asInteger()));
+    setFieldIfChanged(tblWYP["Nr ewidencyjny"], BuildInventoryNumber({}, group, tblWYP["Nr"].asInteger()));
 }
 
 void EquipmentRegister::number()
@@ -68,12 +68,12 @@ void EquipmentRegister::number()
 void EquipmentRegister::check()
 {
     const auto has = [this](const char *column) { return !tblWYP[column].isNull(); };
-    RefuseWithout(tblWYP, {{"Nazwa", has("Nazwa")}, {"Skrót", has("Skrot")}});
+    refuseWithout(tblWYP, {{"Nazwa", has("Nazwa")}, {"Skrót", has("Skrot")}});
     number();
     if (!m_modes.ImportMode)
-        AskWithout(tblWYP,
+        askWithout(tblWYP,
                    {{"Nr ewidencyjny", has("Nr ewidencyjny")},
                     {"Data przyjęcia", has("Data przyjecia")},
                     {"Wartość przyjęcia", !tblWYP["Wartosc przyjecia"].asCurrency().isZero()}});
-    CheckClosedRow(RowOperation::Post, tblWYP, true);
+    checkClosedRow(RowOperation::Post, tblWYP, true);
 }

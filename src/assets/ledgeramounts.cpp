@@ -21,7 +21,7 @@ LedgerColumns ledgerColumns(AssetDocument kind, bool forAssets)
 
 std::optional<Currency> amountOf(int entry, AssetDocument kind, bool forAssets)
 {
-    const std::vector<Position> positions = PlainPositionsOf(entry);
+    const std::vector<Position> positions = plainPositionsOf(entry);
     LedgerColumns columns = ledgerColumns(kind, forAssets);
     if (columns.has(fixedAssetColumn)
         && std::ranges::any_of(positions, [](const Position &p) { return p.column == fixedAssetColumn; }))

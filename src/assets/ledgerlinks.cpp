@@ -110,7 +110,7 @@ void unlink(QzTable &row, const QStringList &keys)
     QVariantList entries;
     for (const QString &key : keys) {
         entries << row[key].value();
-        database().exec("UPDATE " + row.SqlName() + " SET " + quotedName(key) + R"(=NULL WHERE "@I"=?1)",
+        database().exec("UPDATE " + row.sqlName() + " SET " + quotedName(key) + R"(=NULL WHERE "@I"=?1)",
                         {row["@I"].asInteger()});
     }
     countLinks(entries);
@@ -130,7 +130,7 @@ void LedgerLinks::bind()
         };
         row[link.key].onValidate += [](const Field &entry) {
             if (entry.asInteger() > 0)
-                RefuseTypedDocuments({entry.asInteger()});
+                refuseTypedDocuments({entry.asInteger()});
         };
         row[link.key].onChange += [this, &row, &link, kind](const Field &) {
             takeEntry(row, link, kind(), &row == &tblDokST);
@@ -185,7 +185,7 @@ void LedgerLinks::bind()
 
 void LedgerLinks::ReopenLedgerEntryQuery(AssetDocument kind, bool forAssets)
 {
-    const int year = FirstWorkingDay().year();
+    const int year = firstWorkingDay().year();
     tblKsiegaST.setSqlLayer("needed",
                             R"("@I" IN (SELECT "@IKsiega" FROM firm."KSIEGPOZ"
                                WHERE "Data wpisu" BETWEEN ? AND ? AND "Kolumna" IN )"
@@ -202,11 +202,11 @@ void LedgerLinks::UpdateLinkedAssetDocuments(int entry)
     if (!found)
         return;
     const auto carry = [&](const char *table, const Link &link) {
-        for (const Row &row : StoredRows(table, quotedName(link.key) + "=?1", {entry})) {
+        for (const Row &row : storedRows(table, quotedName(link.key) + "=?1", {entry})) {
             ColumnValues values = valuesFrom(*found, link);
             if (link.use && row[link.use].value() == row[link.date].value())
                 values.emplaceBack(link.use, found->day);
-            UpdateCountedRows(table, values, R"("@I"=?1)", {row["@I"].value()});
+            updateCountedRows(table, values, R"("@I"=?1)", {row["@I"].value()});
             if (&link == &ofDocument)
                 followInParts(row);
         }
@@ -217,7 +217,7 @@ void LedgerLinks::UpdateLinkedAssetDocuments(int entry)
     carry("WYP", saleOfItem);
     together.commit();
     for (QzTable *table : {&tblDokST, &tblDokLKP, &tblOperDok, &tblCzesciST, &tblWYP})
-        table->ShowWritten();
+        table->showWritten();
 }
 
 /// Write-offs make a cost of it, too.

@@ -14,7 +14,7 @@ using enum OperationKind;
 
 static constexpr std::array documentCodes{"OT", "MT", "OS", "WT", "WT", "WT", "LT", "LT", "PT"};
 
-QString OperationDocumentNumber(OperationKind kind, int number)
+QString operationDocumentNumber(OperationKind kind, int number)
 {
     return number == 0 ? QString() : QString("%1/%2").arg(documentCodes.at(std::size_t(kind))).arg(number);
 }
@@ -39,13 +39,13 @@ void AssetOperations::bind()
         const int asset = tblST["@I"].asInteger();
         tblST.finishEdit(); // its sums follow from what is stored here
         if (tblST.lastPosted() == asset)
-            StayOn(tblST, asset);
+            stayOn(tblST, asset);
     };
     tblOperacST.on.newRecord += [this] { begin(); };
     tblOperacST.on.afterInsert += [this] { m_documents.assignToNew(); };
     tblOperacST["Rodzaj"].onChange += [this](const Field &) { kindChosen(); };
     tblOperacST["Numer kolejny"].onChange += [this](const Field &number) {
-        tblOperacST["Numer dokumentu"] = OperationDocumentNumber(kindOf(tblOperacST), number.asInteger());
+        tblOperacST["Numer dokumentu"] = operationDocumentNumber(kindOf(tblOperacST), number.asInteger());
     };
     for (const char *column :
          {"Wartosc", "Amortyzacja", "Kwota nieamortyzowana", "Nie zmn amort rocznej", "Stawka %", "Wspolczynnik"})
@@ -79,7 +79,7 @@ void AssetOperations::bind()
         checkOrder();
         m_writeOffs.checkOperationLock(RowOperation::Post, kindOf(tblOperacST), tblOperacST["Data"].asDate());
     };
-    tblOperacST.inside.changed += [this] { AssetBook(tblOperacST.OwnerId()).store(); };
+    tblOperacST.inside.changed += [this] { AssetBook(tblOperacST.ownerId()).store(); };
     tblOperacST.on.afterPost += tblOperacST.on.afterDelete += [this] {
         tblDokST.refresh();
         tblST.RefreshKeepPosition();
@@ -133,8 +133,8 @@ void AssetOperations::begin()
 void AssetOperations::kindChosen()
 {
     const OperationKind kind = kindOf(tblOperacST);
-    tblOperacST["Numer dokumentu"] = OperationDocumentNumber(kind, tblOperacST["Numer kolejny"].asInteger());
-    if (tblOperacST.state() != DatasetState::Insert || tblOperacST.CopiedId() != 0)
+    tblOperacST["Numer dokumentu"] = operationDocumentNumber(kind, tblOperacST["Numer kolejny"].asInteger());
+    if (tblOperacST.state() != DatasetState::Insert || tblOperacST.copiedId() != 0)
         return;
     tblOperacST["Typ"].setValue(kind == Improvement ? QVariant(4) : QVariant());
     const AssetBook book(tblST["@I"].asInteger());
@@ -158,7 +158,7 @@ void AssetOperations::check()
 {
     const OperationKind kind = kindOf(tblOperacST);
     const QDate date = tblOperacST["Data"].asDate();
-    RefuseWithout(tblOperacST, {{"Data", date.isValid()}});
+    refuseWithout(tblOperacST, {{"Data", date.isValid()}});
     if (tblOperacST["Numer kolejny"].isNull())
         tblOperacST["Numer kolejny"] = nextNumber(tblST);
     checkOrder();
@@ -167,9 +167,9 @@ void AssetOperations::check()
         refuseBelowWrittenOff(RowOperation::Post);
     const bool written = !tblST["Ostatni odpis"].isNull() || !tblST["Ostatni odpis P"].isNull();
     if (changesValue(kind) && written && changesBooks())
-        GoOnOnlyIfConfirmed("Dokonano już odpisów amortyzacyjnych! Kontynuować?");
+        goOnOnlyIfConfirmed("Dokonano już odpisów amortyzacyjnych! Kontynuować?");
     if (kind == Sale)
-        AskWithout(tblOperacST,
+        askWithout(tblOperacST,
                    {{"Wartość sprzedaży", !tblOperacST["WartoscSprz"].asCurrency().isZero(), "WartoscSprz"}});
     if (isDisposal(kind))
         checkDisposalMonth();
@@ -215,10 +215,10 @@ bool AssetOperations::changesBooks() const
 
 void AssetOperations::refuseBelowWrittenOff(RowOperation action) const
 {
-    QList<Row> after = StoredRows("OPERACST", R"("@I_ST"=?1 AND "@I"<>?2)",
+    QList<Row> after = storedRows("OPERACST", R"("@I_ST"=?1 AND "@I"<>?2)",
                                   {tblOperacST["@I_ST"].asInteger(), tblOperacST["@I"].asInteger()});
     if (action != RowOperation::Delete)
-        after << CurrentRow(tblOperacST);
+        after << currentRow(tblOperacST);
     AssetBook(tblST["@I"].asInteger()).refuseBelowWrittenOff(after);
 }
 
@@ -240,7 +240,7 @@ void AssetOperations::checkDisposalMonth() const
     if (missing.isEmpty())
         return;
     if (!userAgrees("Dla środka " + book.shoutedName() + " nie dokonano odpisu" + missing + "za miesiąc "
-                    + ShoutedMonth(month) + ". Kontynuować operację " + shoutedKind(tblOperacST) + "?"))
+                    + shoutedMonth(month) + ". Kontynuować operację " + shoutedKind(tblOperacST) + "?"))
         throw AbortError();
 }
 

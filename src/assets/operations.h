@@ -3,7 +3,7 @@
 #include "assets/assetdocuments.h"
 
 /// "OT/1"; empty for the number 0.
-QString OperationDocumentNumber(OperationKind kind, int number);
+QString operationDocumentNumber(OperationKind kind, int number);
 
 /// What happens to an asset, from its acceptance to its disposal.
 class AssetOperations {

@@ -51,7 +51,7 @@ void markAssignedTo(int operation)
 QList<int> freeDocuments(int asset, OperationKind kind)
 {
     const QDate accepted = kind == Improvement || kind == Correction
-        ? StoredRows("OPERACST", R"("@I_ST"=?1 AND "Rodzaj"=0)", {asset}).value(0)["Data"].asDate()
+        ? storedRows("OPERACST", R"("@I_ST"=?1 AND "Rodzaj"=0)", {asset}).value(0)["Data"].asDate()
         : QDate();
     return listOf<int>(
         R"(SELECT "@I" FROM firm."DOKST" AS "d" WHERE "@I_ST"=?1 AND "Rodzaj"=?2 AND "Data">?3
@@ -62,7 +62,7 @@ QList<int> freeDocuments(int asset, OperationKind kind)
 void assign(const QList<int> &documents, int operation)
 {
     for (const int document : documents)
-        InsertRow("OPERDOK", {{"@IOper", operation}, {"@IDoc", document}});
+        insertRow("OPERDOK", {{"@IOper", operation}, {"@IDoc", document}});
 }
 
 /// One that waits, or all of them, when they make what the operation is worth beyond those that it has.
@@ -76,7 +76,7 @@ static QList<int> missingDocuments(const Row &operation)
     const QList<int> waiting = freeDocuments(operation["@I_ST"].asInteger(), kind);
     Currency sum;
     for (const int document : waiting) {
-        const Currency amount = StoredRows("DOKST", R"("@I"=?1)", {document}).value(0)["Kwota"].asCurrency();
+        const Currency amount = storedRows("DOKST", R"("@I"=?1)", {document}).value(0)["Kwota"].asCurrency();
         if (amount == missing)
             return {document};
         sum += amount;
@@ -86,14 +86,14 @@ static QList<int> missingDocuments(const Row &operation)
 
 void assignWaiting(int asset)
 {
-    for (const Row &operation : StoredRows("OPERACST", R"("@I_ST"=?1 ORDER BY "Data","@I")", {asset}))
+    for (const Row &operation : storedRows("OPERACST", R"("@I_ST"=?1 ORDER BY "Data","@I")", {asset}))
         assign(missingDocuments(operation), operation["@I"].asInteger());
     markAssigned(asset);
 }
 
 void followInParts(const Row &before)
 {
-    const Row now = StoredRows("DOKST", R"("@I"=?1)", {before["@I"].value()}).value(0);
+    const Row now = storedRows("DOKST", R"("@I"=?1)", {before["@I"].value()}).value(0);
     for (const auto &[document, ofPart, column] : {std::array{"@IDokZ", "Data od", "Data"},
                                                    {"@IDokZ", "Wartosc", "Kwota"},
                                                    {"@IDokS", "Data do", "Data"},
@@ -106,7 +106,7 @@ void followInParts(const Row &before)
 
 Row storedOperation(int operation)
 {
-    return StoredRows("OPERACST", R"("@I"=?1)", {operation}).value(0);
+    return storedRows("OPERACST", R"("@I"=?1)", {operation}).value(0);
 }
 
 QString valueQuestion(const Row &operation, Currency documents, Currency value, const QString &name)
@@ -157,7 +157,7 @@ void checkAgainstWrittenOff(const Row &operation, const ColumnValues &values)
     if (values.isEmpty() || !changesValue(OperationKind(operation["Rodzaj"].asInteger())))
         return;
     const int asset = operation["@I_ST"].asInteger();
-    QList<Row> after = StoredRows("OPERACST", R"("@I_ST"=?1 AND "@I"<>?2)", {asset, operation["@I"].asInteger()});
+    QList<Row> after = storedRows("OPERACST", R"("@I_ST"=?1 AND "@I"<>?2)", {asset, operation["@I"].asInteger()});
     after << operation;
     for (const auto &[column, value] : values)
         after.last().set(column, value);
@@ -169,7 +169,7 @@ void storeValue(int operation, const ColumnValues &values)
     if (values.isEmpty())
         return;
     const Row row = storedOperation(operation);
-    UpdateChanged("OPERACST", row, values);
+    updateChanged("OPERACST", row, values);
     AssetBook(row["@I_ST"].asInteger()).store();
 }
 

@@ -8,14 +8,14 @@
 TSrDM::TSrDM() : DataModule("SrDM")
 {
     // Operations go first when an asset is deleted: what remains of it then changes no plan.
-    tblST.OwnDetails(tblOperacST, "@I_ST");
-    tblOperacST.OwnDetails(tblOperDok, "@IOper");
+    tblST.ownDetails(tblOperacST, "@I_ST");
+    tblOperacST.ownDetails(tblOperDok, "@IOper");
     for (QzTable *detail : {&tblDokST, &tblCzesciST, &tblRodzKoST, &tblAmortST})
-        tblST.OwnDetails(*detail, "@I_ST");
+        tblST.ownDetails(*detail, "@I_ST");
     for (QzTable *table : {&tblST, &tblOperacST, &tblDokST, &tblCzesciST, &tblRodzKoST, &tblWYP})
         table->BeforePostConfirmation = true;
 
-    tblDokLKP.SetOutTableName("DOKUMENTY ZAKUPU / SPRZEDAŻY");
+    tblDokLKP.setOutTableName("DOKUMENTY ZAKUPU / SPRZEDAŻY");
     tblDokLKP.setMaster(&tblST, "@I", "@I_ST");
     for (const char *field : {"Nr dowodu", "Rodzaj", "Kontrahent", "Kwota", "Data"})
         tblOperDok[field].lookupDataset = &tblDokLKP;
@@ -89,7 +89,7 @@ bool KstSymbolExists(const QString &symbol)
     return symbol.isEmpty() || hasRows(R"(bin."RKST" WHERE )" + condition, values);
 }
 
-void ShowKinds(QzTable &assets, const QString &symbol)
+void showKinds(QzTable &assets, const QString &symbol)
 {
     const auto [condition, values] = kindsOf(symbol);
     assets.setSqlLayer("kinds",

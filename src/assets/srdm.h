@@ -11,7 +11,7 @@ QString KstSymbol(const Dataset &kind); ///< the three digits of a row of RKST: 
 /// Whether up to three digits name a group, subgroup or kind of the classification; "" does, too.
 bool KstSymbolExists(const QString &symbol);
 /// `table` shows only assets of these kinds; all for "".
-void ShowKinds(QzTable &assets, const QString &symbol);
+void showKinds(QzTable &assets, const QString &symbol);
 
 /// Fixed assets with their operations, documents, parts and write-offs, and the register of equipment.
 ///
@@ -61,15 +61,15 @@ public:
     {
         writeOffs.UndoMonthWriteOffs(assets, month, mask);
     }
-    void WriteOffMonth(const QzTable &assets, TRokMiesiac month, WriteOffDocuments documents)
+    void writeOffMonth(const QzTable &assets, TRokMiesiac month, WriteOffDocuments documents)
     {
-        writeOffs.WriteOffMonth(assets, month, documents);
+        writeOffs.writeOffMonth(assets, month, documents);
     }
     std::pair<Currency, Currency> CurrentPeriodWriteOffs(int asset) const
     {
         return writeOffs.CurrentPeriodWriteOffs(asset);
     }
-    bool IsAnySeparate() const { return writeOffs.IsAnySeparate(); }
+    bool isAnySeparate() const { return writeOffs.isAnySeparate(); }
     void ReopenLedgerEntryQuery(AssetDocument kind, bool forAssets)
     {
         ledgerLinks.ReopenLedgerEntryQuery(kind, forAssets);

@@ -46,12 +46,12 @@ bool waitsForDocument(const BookMonth &month)
 
 int eventOfWriteOffs()
 {
-    return EventNamed("Odpis amortyzacyjny środka trwałego");
+    return eventNamed("Odpis amortyzacyjny środka trwałego");
 }
 
 void nameDocument(int row, const StoredInternalDocument &document)
 {
-    UpdateRow("AMORTST", row, {{"@I_NR_DOWODU", document.id}, {"Nr dowodu", document.number}});
+    updateRow("AMORTST", row, {{"@I_NR_DOWODU", document.id}, {"Nr dowodu", document.number}});
 }
 
 /// One document for all of them.
@@ -65,7 +65,7 @@ StoredInternalDocument CreateWriteOffDocument(TRokMiesiac month, int event, cons
             + '\r';
     }
     const int column = otherCostsColumnOf(Books::Kind(DM().CurrentFirmValue("Ksiegowosc").toInt()));
-    return StoreInternalDocument(
+    return storeInternalDocument(
         {.kind = InternalKind::Depreciation,
          .date = month.LastDayDate(),
          .event = event,
@@ -133,7 +133,7 @@ public:
     QString question() const
     {
         const QList<TRokMiesiac> chosen = months(m_chosen);
-        return "Utworzyć dowód wewnętrzny z odpisem za miesiąc " + ShoutedMonth(chosen.last()) + "? "
+        return "Utworzyć dowód wewnętrzny z odpisem za miesiąc " + shoutedMonth(chosen.last()) + "? "
             + (chosen.size() == 1 ? "Do księgi wpisze go"
                                   : "Powstaną też dowody za " + span(chosen.first(), chosen[chosen.size() - 2])
                        + ". Do księgi wpisze je")
@@ -219,11 +219,11 @@ private:
         for (const auto &[asset, ofAsset] : m_held)
             for (const auto &[month, document] : ofAsset)
                 (others.contains(document.id) ? otherDocuments : documents)
-                    << "- nr " + document.number + " za " + ShoutedMonth(month);
+                    << "- nr " + document.number + " za " + shoutedMonth(month);
         for (QStringList *list : {&documents, &otherDocuments})
             list->removeDuplicates();
         if (!otherDocuments.isEmpty())
-            GoOnOnlyIfConfirmed(
+            goOnOnlyIfConfirmed(
                 "Odpisy, które wykonujesz ponownie, mają teraz inną kwotę niż na swoich dowodach "
                 "wewnętrznych:\r"
                 + otherDocuments.join('\r')
@@ -243,7 +243,7 @@ private:
     }
     static QString span(TRokMiesiac first, TRokMiesiac last)
     {
-        return ShoutedMonth(first) + (first == last ? QString() : " - " + ShoutedMonth(last));
+        return shoutedMonth(first) + (first == last ? QString() : " - " + shoutedMonth(last));
     }
     static bool isClosed(TRokMiesiac month)
     {
@@ -269,7 +269,7 @@ private:
         throw Error("Nie można utworzyć dowodów wewnętrznych z odpisami za miesiące okresu zamkniętego do "
                     + formatDate(GeneralCloseDate()) + " (włącznie):" + lacking.mid(0, mostNamed).join(QString())
                     + (others > 0 ? "\r- i inne środki: " + QString::number(others) : QString())
-                    + "\r\rZmień datę zamknięcia (F12) albo wykonaj najpierw odpisy za miesiąc " + ShoutedMonth(last)
+                    + "\r\rZmień datę zamknięcia (F12) albo wykonaj najpierw odpisy za miesiąc " + shoutedMonth(last)
                     + " bez dowodów.");
     }
     /// What was written off before an asset's first document was booked by hand, or by an earlier program. Of that only
@@ -319,8 +319,8 @@ std::optional<int> AssetWriteOffs::WriteOffAsset(TrackMask mask)
             const PlanMonth &row = book.months()[std::size_t(place)].tracks[track];
             return mask & maskOf(track) && row.plan && !row.writtenOff;
         })) {
-        if (!agrees("Dokonać odpisu za miesiąc " + ShoutedMonth(month) + " dla środka " + book.shoutedName() + "?")
-            || (book.lacksEarlier(month, mask) && !agrees(FillQuestion(book, month))))
+        if (!agrees("Dokonać odpisu za miesiąc " + shoutedMonth(month) + " dla środka " + book.shoutedName() + "?")
+            || (book.lacksEarlier(month, mask) && !agrees(fillQuestion(book, month))))
             return {};
         first = book.writeOff(month, mask);
     }
@@ -347,14 +347,14 @@ std::optional<int> AssetWriteOffs::WriteOffAsset(TrackMask mask)
     return document;
 }
 
-void AssetWriteOffs::WriteOffMonth(const QzTable &assets, TRokMiesiac month, WriteOffDocuments documents)
+void AssetWriteOffs::writeOffMonth(const QzTable &assets, TRokMiesiac month, WriteOffDocuments documents)
 {
     CheckNoPendingOperation();
     const bool booked = documents != WriteOffDocuments::None;
     if (booked)
         CheckClosedPeriod(RowOperation::Post, false, month.LastDayDate());
     ReenableCondWarning(CondMessage::EarlierWriteOffs);
-    const QList<int> shown = ShownAssets(assets);
+    const QList<int> shown = shownAssets(assets);
     std::set<int> due;
     bool isAnyLeft = false; // because its user said so
     Booking booking(month);
@@ -363,7 +363,7 @@ void AssetWriteOffs::WriteOffMonth(const QzTable &assets, TRokMiesiac month, Wri
         std::optional<TRokMiesiac> first;
         if (isDue(book, month)) {
             if (book.lacksEarlier(month, BothTracks)
-                && !userAgrees(CondMessage::EarlierWriteOffs, FillQuestion(book, month))) {
+                && !userAgrees(CondMessage::EarlierWriteOffs, fillQuestion(book, month))) {
                 isAnyLeft = true;
                 continue;
             }
@@ -376,7 +376,7 @@ void AssetWriteOffs::WriteOffMonth(const QzTable &assets, TRokMiesiac month, Wri
     booking.askWhatToBook();
     if (due.empty() && booking.isEmpty()) {
         if (!isAnyLeft)
-            InfoMsg("Za miesiąc " + ShoutedMonth(month) + " nie ma już odpisów do wykonania.");
+            InfoMsg("Za miesiąc " + shoutedMonth(month) + " nie ma już odpisów do wykonania.");
         return;
     }
 

@@ -15,9 +15,9 @@ inline bool agrees(const QString &question, bool isExpected = true) ///< else En
 
 // What the user is asked before write-offs change more months than the one that he means.
 
-QString ShoutedMonth(TRokMiesiac month); ///< "KWIECIEŃ 2014", as questions name it
-QString FillQuestion(const AssetBook &book, TRokMiesiac month); ///< earlier months lack theirs
-QString RemoveLaterQuestion(const AssetBook &book, TRokMiesiac month);
+QString shoutedMonth(TRokMiesiac month); ///< "KWIECIEŃ 2014", as questions name it
+QString fillQuestion(const AssetBook &book, TRokMiesiac month); ///< earlier months lack theirs
+QString removeLaterQuestion(const AssetBook &book, TRokMiesiac month);
 /// Tells of internal documents that hold write-offs from that month on: they stay as they are. False: leave it.
 bool ConfirmWriteOffRemoval(const AssetBook &book, TRokMiesiac month);
 
@@ -44,4 +44,4 @@ private:
     QDate m_firstBooked, m_first;
 };
 
-QList<int> ShownAssets(const QzTable &assets); ///< their keys, in the order of the list
+QList<int> shownAssets(const QzTable &assets); ///< their keys, in the order of the list

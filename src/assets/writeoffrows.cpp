@@ -148,7 +148,7 @@ void WriteOffRows::check()
         if (any([](const TypedTrack &t) { return t.isDone() && !t.done.oldValue().isNull(); }))
             CheckClosedPeriod(RowOperation::Edit, true, month.LastDayDate());
         m_typed.done = maskOfTracks(&TypedTrack::isDone);
-        if (book.lacksEarlier(month, m_typed.done) && !userAgrees(FillQuestion(book, month))) {
+        if (book.lacksEarlier(month, m_typed.done) && !userAgrees(fillQuestion(book, month))) {
             takeBack(&TypedTrack::isDone);
             m_typed.done = NoTrack;
         } else if (any([](const TypedTrack &t) {
@@ -160,7 +160,7 @@ void WriteOffRows::check()
         Removal &removal = m_typed.removed.emplace(month, maskOfTracks(&TypedTrack::isRemoved));
         removal.add(book);
         removal.checkClosedPeriod();
-        if (!ConfirmWriteOffRemoval(book, month) || (removal.later && !confirmed(RemoveLaterQuestion(book, month)))) {
+        if (!ConfirmWriteOffRemoval(book, month) || (removal.later && !confirmed(removeLaterQuestion(book, month)))) {
             takeBack(&TypedTrack::isRemoved);
             m_typed.removed.reset();
         }
@@ -169,7 +169,7 @@ void WriteOffRows::check()
 
 void WriteOffRows::stored()
 {
-    AssetBook book(tblAmortST.OwnerId());
+    AssetBook book(tblAmortST.ownerId());
     const TRokMiesiac month{tblAmortST["Rok"].asInteger(), tblAmortST["Miesiac"].asInteger()};
     const Typed typed = std::exchange(m_typed, {});
     book.takeTyped(month, typed.planned);

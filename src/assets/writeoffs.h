@@ -27,14 +27,14 @@ public:
     void UndoMonthWriteOffs(const QzTable &assets, TRokMiesiac month, TrackMask mask);
     /// Writes off a month of all assets that `assets` shows, and what is missing before it. What was written off
     /// already stays, and gets its document if it has none.
-    void WriteOffMonth(const QzTable &assets, TRokMiesiac month, WriteOffDocuments documents);
+    void writeOffMonth(const QzTable &assets, TRokMiesiac month, WriteOffDocuments documents);
 
     /// Refuses to change what lies before a write-off of the current asset, or in a closed period.
     void CheckWriteOffLock(RowOperation operation, QDate date) const;
     void checkOperationLock(RowOperation action, OperationKind kind, QDate date) const;
     void CheckNoPendingOperation() const; ///< refuses while an operation is being typed in
     void WarnPlanNotCreated() const;
-    bool IsAnySeparate() const; ///< some asset has a tax track of its own
+    bool isAnySeparate() const; ///< some asset has a tax track of its own
     /// What was written off in the period of work, in both tracks.
     std::pair<Currency, Currency> CurrentPeriodWriteOffs(int asset) const;
     /// What a row of `tblAmortST` or the register shows was changed by SQL.

@@ -77,7 +77,7 @@ void startAccount(QzTable &account)
     account["Domyślny"] = accountsOfFirm(account["@IFirma"].value()) == 0;
     if (account.FillFromBuffer)
         return;
-    SetAccountDefaults(account);
+    setAccountDefaults(account);
     const QString pattern = account["Uklad"].asString();
     for (int number = 2; !accountsNumberedLike(account).isEmpty(); ++number)
         account["Uklad"] = pattern + '/' + QString::number(number);
@@ -105,7 +105,7 @@ static QString reportsOf(int firm)
     return database().tableExists(folder, "KASA") ? database().schema(folder) + R"(."KASA")" : QString();
 }
 
-void SetAccountDefaults(Table &account)
+void setAccountDefaults(Table &account)
 {
     for (const char *field : {"Aktywny", "@CommonPrintOps"})
         account[field] = true;
@@ -117,7 +117,7 @@ void SetAccountDefaults(Table &account)
         account[field] = "0";
     account["Wroku"] = WorkingDate().year();
     account["Uklad"] = "#/RR";
-    account["@IWaluta"] = DM().ZlotyId();
+    account["@IWaluta"] = DM().zlotyId();
     account["NIP2Status"] = 0;
     account["Makieta"] = "Standard [0751.mkl]";
 }
@@ -127,7 +127,7 @@ QStringList BankSystemNames()
     return namesOf(exportSystems);
 }
 
-QString BankSystemOfCode(const QString &code)
+QString bankSystemOfCode(const QString &code)
 {
     return nameOf(exportSystems, code);
 }
@@ -137,7 +137,7 @@ QStringList ImportSystemNames()
     return namesOf(importSystems);
 }
 
-QString ImportSystemOf(int account)
+QString importSystemOf(int account)
 {
     return nameOf(importSystems,
                   database().value(R"(SELECT "@SystemImp" FROM bin."BANKACC" WHERE "@I"=?1)", {account}).toString());
@@ -225,7 +225,7 @@ void TdtmBanks::checkAccount()
 void TdtmBanks::checkNumbering()
 {
     const QzTable &account = DM().BankAccT;
-    RefuseWithout(account,
+    refuseWithout(account,
                   {{"W roku", account["Wroku"].asInteger() != 0, "Wroku"},
                    {"W miesiącu", account["Wmiesiacu"].asInteger() != 0, "Wmiesiacu"},
                    {"Pierwszy", account["Pierwszy"].asInteger() != 0},
@@ -259,7 +259,7 @@ void TdtmBanks::PropagateDivideIntoUsers()
 
 bool IsOwnBankAccount(const QString &number)
 {
-    DM().LocateCurrentFirm();
+    DM().locateCurrentFirm();
     QzTable &accounts = DM().BankAccT;
     accounts.EnsureOpen();
     const QString digits = DigitsOnly(number);

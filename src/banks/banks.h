@@ -40,7 +40,7 @@ QString TaxOfficeAccount(OfficeAccount kind); ///< of the row that `DM().UrzSkar
 // The current firm's own accounts, `DM().BankAccT`. Numbers are the same when their digits are.
 
 /// Gives a new row of BANKACC the settings that an account starts with.
-void SetAccountDefaults(Table &account);
+void setAccountDefaults(Table &account);
 /// Whether the number is one of them; the table stands on that account then.
 bool IsOwnBankAccount(const QString &number);
 bool FindOwnBankAccount(const Dataset &transfer); ///< the same for the account that a transfer is paid from
@@ -52,6 +52,6 @@ QSet<int> keysInUse(const QString &dictionary);
 
 /// What the user chooses from: the banking systems that transfers are exported to, and that statements come from.
 QStringList BankSystemNames();
-QString BankSystemOfCode(const QString &code); ///< the name of "@System" in an account; "" for an unknown one
+QString bankSystemOfCode(const QString &code); ///< the name of "@System" in an account; "" for an unknown one
 QStringList ImportSystemNames();
-QString ImportSystemOf(int account); ///< the one chosen for that account of BANKACC; "" for none
+QString importSystemOf(int account); ///< the one chosen for that account of BANKACC; "" for none

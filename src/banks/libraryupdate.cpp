@@ -41,7 +41,7 @@ void apply(const Update &update, QzTable &shown, const QString &message)
     rows.SetSilent(true);
     rows.open();
     waitForRows(rows, update);
-    ProgressSetPosition(stepsBeforeRows - 1);
+    progressSetPosition(stepsBeforeRows - 1);
     ProgressStep(message);
 
     Transaction transaction(database(), rows.databaseName());
@@ -56,7 +56,7 @@ void apply(const Update &update, QzTable &shown, const QString &message)
         change.fill(rows);
         PostWithFieldCheck(rows);
         if (++done % std::max<qsizetype>(update.changes.size() / stepsOfRows, 1) == 0)
-            ProgressSetPosition(stepsBeforeRows + int(done * stepsOfRows / update.changes.size()));
+            progressSetPosition(stepsBeforeRows + int(done * stepsOfRows / update.changes.size()));
     }
     transaction.commit();
     if (shown.active())
@@ -233,21 +233,21 @@ bool updateLibrary(QzTable &table, const QString &what, const std::function<Libr
 
 } // namespace
 
-void UpdateBankLibrary(const LibrarySource &source)
+void updateBankLibrary(const LibrarySource &source)
 {
     const auto fetch = [&] { return readBankLibrary(source("banki.csv")); };
     if (updateLibrary<QList<LibraryBank>>(DM().BankT, "banków", fetch, bankUpdate))
         InfoMsg("Poprawnie odczytano bibliotekę banków.");
 }
 
-void UpdateTaxOfficeLibrary(const LibrarySource &source)
+void updateTaxOfficeLibrary(const LibrarySource &source)
 {
     const auto fetch = [&] { return readTaxOfficeLibrary(source("uskarb.csv")); };
     if (updateLibrary<QList<LibraryOffice>>(DM().UrzSkarbT, "urzędów skarbowych", fetch, officeUpdate))
         InfoMsg("Import biblioteki urzędów skarbowych zakończony");
 }
 
-void UpdateKindLibrary(QzTable &kinds, const LibrarySource &source)
+void updateKindLibrary(QzTable &kinds, const LibrarySource &source)
 {
     const auto fetch = [&] { return readKindLibrary(source("kst.csv")); };
     if (updateLibrary<QList<LibraryKind>>(kinds, "KŚT", fetch, kindUpdate))

@@ -14,8 +14,8 @@ class QzTable;
 /// Gives the file of this name, "banki.csv", or throws.
 using LibrarySource = std::function<QByteArray(const QString &file)>;
 
-void UpdateBankLibrary(const LibrarySource &source);
-void UpdateTaxOfficeLibrary(const LibrarySource &source);
+void updateBankLibrary(const LibrarySource &source);
+void updateTaxOfficeLibrary(const LibrarySource &source);
 /// `kinds` shows RKST. Here nothing goes, because assets of any firm may be of a kind that ended; they keep their
 /// rates. Kinds that users typed or changed follow the list only when the user agrees.
-void UpdateKindLibrary(QzTable &kinds, const LibrarySource &source);
+void updateKindLibrary(QzTable &kinds, const LibrarySource &source);

@@ -40,12 +40,12 @@ static constexpr Country countries[]{
     {"HR", "Chorwacja", "\\d{11}"},
 };
 
-QString EuCountryCode(int country)
+QString euCountryCode(int country)
 {
     return country >= 0 && country < int(std::size(countries)) ? countries[country].code : "";
 }
 
-int EuCountryOf(QStringView code)
+int euCountryOf(QStringView code)
 {
     const auto found = std::ranges::find_if(countries, [code](const Country &country) {
         return code.compare(QLatin1String(country.code), Qt::CaseInsensitive) == 0;
@@ -53,7 +53,7 @@ int EuCountryOf(QStringView code)
     return found == std::end(countries) ? -1 : int(found - countries);
 }
 
-int EuCountryNamed(const QString &beginning)
+int euCountryNamed(const QString &beginning)
 {
     const auto found = std::ranges::find_if(countries, [&](const Country &country) {
         return !beginning.isEmpty() && QString(country.name).startsWith(beginning, Qt::CaseInsensitive);
@@ -63,7 +63,7 @@ int EuCountryNamed(const QString &beginning)
 
 bool hasEuVatForm(int country, const QString &number)
 {
-    if (EuCountryCode(country).isEmpty())
+    if (euCountryCode(country).isEmpty())
         return false;
     const QRegularExpression form(QRegularExpression::anchoredPattern(countries[country].vatForm));
     return form.match(StripSeparators(number).toUpper()).hasMatch();
@@ -73,11 +73,11 @@ QString euVatNumber(int country, const QString &typed)
 {
     QString number = typed.trimmed();
     const auto isBehindCountry = [&] {
-        const int named = EuCountryOf(QStringView(number).left(2));
+        const int named = euCountryOf(QStringView(number).left(2));
         const bool isKept = number.mid(2, 1) == u' ' && hasEuVatForm(named, number.mid(2)); // "DE 123456789"
         return named >= 0 && (isKept || !hasEuVatForm(country, number)); // French numbers begin with letters, too
     };
     while (isBehindCountry())
         number = number.mid(2).trimmed();
-    return country > 0 && !number.isEmpty() ? EuCountryCode(country) + ' ' + number : number;
+    return country > 0 && !number.isEmpty() ? euCountryCode(country) + ' ' + number : number;
 }

@@ -18,7 +18,7 @@ QString ComputerNameUpper()
     return QSysInfo::machineHostName().toUpper();
 }
 
-QString ProgramVersionAndDate()
+QString programVersionAndDate()
 {
     const QFileInfo program(QCoreApplication::applicationFilePath());
     return QCoreApplication::applicationVersion() + ' ' + formatDateTime(program.lastModified());

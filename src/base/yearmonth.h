@@ -11,7 +11,7 @@ struct TRokMiesiac {
     static TRokMiesiac of(QDate date) { return {date.year(), date.month()}; }
     void NextMonth() { miesiac < 12 ? ++miesiac : (++rok, miesiac = 1); }
     void PriorMonth() { miesiac > 1 ? --miesiac : (--rok, miesiac = 12); }
-    QDate FirstDayDate() const { return QDate(rok, miesiac, 1); }
-    QDate LastDayDate() const { return EndOfMonthDate(FirstDayDate()); }
+    QDate firstDayDate() const { return QDate(rok, miesiac, 1); }
+    QDate LastDayDate() const { return EndOfMonthDate(firstDayDate()); }
     auto operator<=>(const TRokMiesiac &) const = default;
 };

@@ -27,10 +27,10 @@ std::pair<QDate, QDate> dueDays(DueWeek week, QDate today); ///< from Monday to 
 int countBookable(const CashReport &report, int side); ///< of those paid in its days
 
 /// Asks before payments that somebody typed with their day get another one.
-void AskBeforeMovingTo(const QList<int> &payments, QDate day);
+void askBeforeMovingTo(const QList<int> &payments, QDate day);
 
 /// Books each of these payments as an item of its own, in the order of their days: a paid one keeps its amount, and its
 /// day where the report covers it, an open one is paid now. One that can't be booked is told and left out. Answers
 /// those that were.
-QList<int> BookAutomatically(const CashReport &report, int side, const QList<int> &payments,
+QList<int> bookAutomatically(const CashReport &report, int side, const QList<int> &payments,
                              const std::function<bool(int done)> &goOn = {});

@@ -61,15 +61,15 @@ public:
                 const int row = payment.payment != 0 ? payment.payment
                                                      : addPayment(item, payment.side, payment.amount, payment.text);
                 if (!payment.more.isEmpty())
-                    UpdateRow("PLATNOSC", row, payment.more);
+                    updateRow("PLATNOSC", row, payment.more);
             }
         }
         QHash<int, QList<Row>> paid;
         const auto [condition, keys] = keyCondition(R"("@IKP")", ids);
-        for (const Row &row : StoredRows("PLATNOSC", condition, keys))
+        for (const Row &row : storedRows("PLATNOSC", condition, keys))
             paid[row["@IKP"].asInteger()] << row;
         for (const auto &[item, payments] : m_stored)
-            UpdateRow("KP", item.id, turnoverColumns(item.money, paid.value(item.id)));
+            updateRow("KP", item.id, turnoverColumns(item.money, paid.value(item.id)));
         for (const auto &[id, report] : m_reports)
             settleReport(id);
         return ids;
@@ -124,7 +124,7 @@ private:
             if (const int address = contractors.CurrentAddressId(values.contractor))
                 set("@IKontrAdr", address);
             set("Osoba",
-                database().value("SELECT \"Osoba\" FROM " + contractors.KontrT.SqlName() + R"( WHERE "@I"=?1)",
+                database().value("SELECT \"Osoba\" FROM " + contractors.KontrT.sqlName() + R"( WHERE "@I"=?1)",
                                  {values.contractor}));
         }
         for (const auto &[column, value] : values.more)
@@ -140,7 +140,7 @@ private:
 
 } // namespace
 
-QList<int> BookCashItems(const std::vector<CashItemValues> &items)
+QList<int> bookCashItems(const std::vector<CashItemValues> &items)
 {
     Booking booking;
     Transaction together(database(), database().firmFolder());
@@ -148,6 +148,6 @@ QList<int> BookCashItems(const std::vector<CashItemValues> &items)
         booking.store(item);
     const QList<int> ids = booking.settle();
     together.commit();
-    Transaction::afterCommit(database(), [] { dataModule<TdtmKasa>().ShowStored(); });
+    Transaction::afterCommit(database(), [] { dataModule<TdtmKasa>().showStored(); });
     return ids;
 }

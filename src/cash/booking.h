@@ -33,10 +33,10 @@ struct CashItemValues {
 /// nothing. It asks nothing, may run inside a transaction, and throws for a closed report or period, a date outside the
 /// report, an unknown rate, and a payment that somebody else has booked meanwhile. Answers the keys of the items.
 ///
-///     BookCashItems({{.report = report, .contractor = 7, .payments = {{.payment = instalment}}}});
+///     bookCashItems({{.report = report, .contractor = 7, .payments = {{.payment = instalment}}}});
 ///
 /// Many at once cost less: their reports are reckoned only once.
-QList<int> BookCashItems(const std::vector<CashItemValues> &items);
+QList<int> bookCashItems(const std::vector<CashItemValues> &items);
 
 /// The rate of an item on its day or, as the firm chose, on the day before; unknown when there is none. Quiet inside
 /// a transaction.

@@ -9,8 +9,8 @@ public:
 
     void ToggleClosed(); ///< closes the current report or opens it, after a question; in the order of their dates
     /// Throws for a closed report, or asks once who may change it all the same.
-    void CheckReportOpen(int report);
-    void CheckReportOpen(); ///< the current one
+    void checkReportOpen(int report);
+    void checkReportOpen(); ///< the current one
     bool isLocked(int report) const; ///< and the user didn't choose to change it
     void checkLater() const; ///< a report isn't put before one that is closed
     void reportScrolled(); ///< what he chose holds for the current report

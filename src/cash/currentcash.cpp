@@ -6,7 +6,7 @@
 
 CashReport CurrentCash::report() const
 {
-    return tblKasa.active() && !tblKasa.isEmpty() ? cashReport(CurrentRow(tblKasa)) : CashReport();
+    return tblKasa.active() && !tblKasa.isEmpty() ? cashReport(currentRow(tblKasa)) : CashReport();
 }
 
 PayingItem CurrentCash::item() const
@@ -14,7 +14,7 @@ PayingItem CurrentCash::item() const
     return payingItem(tblKP, report());
 }
 
-bool CurrentCash::IsRateKnown() const
+bool CurrentCash::isRateKnown() const
 {
     const CashItem money = item().money;
     return money.rate > 0 || (money.report.key == money.zloty && money.settlement.key == money.zloty);
@@ -31,7 +31,7 @@ bool CurrentCash::isFromStatement() const
     return tblKP["@F7"].asInteger() == ReadFromStatement;
 }
 
-void CurrentCash::ShowStored() const
+void CurrentCash::showStored() const
 {
     if (tblKP.isEditing() || tblKasa.isEditing())
         return;

@@ -28,8 +28,8 @@ struct CurrentCash {
     CashReport report() const;
     PayingItem item() const;
     /// Until it is, only what is paid in the currency of the documents can be typed: the other amounts follow the rate.
-    bool IsRateKnown() const;
+    bool isRateKnown() const;
     bool hasDocuments() const; ///< the item pays some
     bool isFromStatement() const; ///< the item is: its amount is the bank's
-    void ShowStored() const; ///< what was written beside the tables, where nothing is being typed
+    void showStored() const; ///< what was written beside the tables, where nothing is being typed
 };

@@ -13,7 +13,7 @@ TdtmKasa::TdtmKasa() : DataModule("dtmKasa")
                       {"KW", "Dowody wypłaty KW", "KW/#/RRRR", 750}},
                      true});
     dataModule<TdtmKsiega>(); // whose documents follow their payments
-    tblKasa.OwnDetails(tblKP, "@IKB");
+    tblKasa.ownDetails(tblKP, "@IKB");
     reports.bind();
     items.bind();
     documents.bind();

@@ -9,7 +9,7 @@
 /// that these settle. An item and what it pays always say the same: what follows from it for its report and for the
 /// documents is stored with it.
 ///
-/// What other modules know of an item they write as values, by `BookCashItems` in booking.h. The tables here are those
+/// What other modules know of an item they write as values, by `bookCashItems` in booking.h. The tables here are those
 /// in which the user types. Each subject has its rules in a class and file of its own, listed below.
 class TdtmKasa : public DataModule, public CashModes {
 public:
@@ -32,16 +32,16 @@ public:
     void open();
 
     // --- What windows and other modules know by these names
-    void ShowStored() { current.ShowStored(); }
-    CashReport CurrentReport() const { return current.report(); }
-    PayingItem CurrentItem() const { return current.item(); }
-    bool IsRateKnown() const { return current.IsRateKnown(); }
+    void showStored() { current.showStored(); }
+    CashReport currentReport() const { return current.report(); }
+    PayingItem currentItem() const { return current.item(); }
+    bool isRateKnown() const { return current.isRateKnown(); }
     void ToggleClosed() { closedReports.ToggleClosed(); }
-    void CheckReportOpen(int report) { closedReports.CheckReportOpen(report); }
-    void CheckReportOpen() { closedReports.CheckReportOpen(); }
-    void PayInstalments(const QList<int> &payments) { documents.PayInstalments(payments); }
-    void CheckInterestOf(const QList<int> &payments) { documents.CheckInterestOf(payments); }
-    void TakeNewRate() { items.TakeNewRate(); }
-    CashItemKind KindToChangeTo() const { return items.KindToChangeTo(); }
-    void ChangeKind(CashItemKind kind) { items.ChangeKind(kind); }
+    void checkReportOpen(int report) { closedReports.checkReportOpen(report); }
+    void checkReportOpen() { closedReports.checkReportOpen(); }
+    void pay(const QList<int> &payments) { documents.pay(payments); }
+    void checkInterestOf(const QList<int> &payments) { documents.checkInterestOf(payments); }
+    void takeNewRate() { items.takeNewRate(); }
+    CashItemKind kindToChangeTo() const { return items.kindToChangeTo(); }
+    void changeKind(CashItemKind kind) { items.changeKind(kind); }
 };

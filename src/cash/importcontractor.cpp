@@ -13,11 +13,11 @@ static const QString key = QStringLiteral("IKontrahImpKasa");
 static int existing(int contractor)
 {
     return database()
-        .value("SELECT \"@I\" FROM " + dataModule<TKDM>().KontrT.SqlName() + R"( WHERE "@I"=?1)", {contractor})
+        .value("SELECT \"@I\" FROM " + dataModule<TKDM>().KontrT.sqlName() + R"( WHERE "@I"=?1)", {contractor})
         .toInt();
 }
 
-int ImportContractor()
+int importContractor()
 {
     return existing(ProgIniReadInteger(session().firm().section(), key));
 }
@@ -35,7 +35,7 @@ static int addedOnce()
     contractors.SetSilentFlags(true);
     contractors.open();
     Transaction together(database(), database().folderOf("KONTRAH"));
-    const QString known = "SELECT min(\"@I\") FROM " + contractors.SqlName() + R"( WHERE "Skrot"=?1)";
+    const QString known = "SELECT min(\"@I\") FROM " + contractors.sqlName() + R"( WHERE "Skrot"=?1)";
     if (const int there = database().value(known, {name}).toInt(); there > 0) // also another firm's
         return there;
     contractors.append();
@@ -45,7 +45,7 @@ static int addedOnce()
         "skojarzono z odpowiednim kontrahentem z kartoteki";
     for (const char *role : {"Staly", "Odbiorca", "Dostawca", "Inny"})
         contractors[role] = true;
-    contractors["@IWaluta"] = DM().ZlotyId();
+    contractors["@IWaluta"] = DM().zlotyId();
     contractors["@F7"] = 253;
     contractors["@F7DataCzas"] = Clock::now();
     contractors.post();
@@ -53,7 +53,7 @@ static int addedOnce()
     return contractors["@I"].asInteger();
 }
 
-int NewImportContractor()
+int newImportContractor()
 {
     const int contractor = addedOnce();
     SetImportContractor(contractor);

@@ -5,9 +5,9 @@
 // The contractor of the firm's payments whose real one nobody knew when a bank statement was read. "Konfiguracja" and
 // the import itself choose him.
 
-int ImportContractor(); ///< "@I"; 0 when none is chosen, or he is gone
+int importContractor(); ///< "@I"; 0 when none is chosen, or he is gone
 void SetImportContractor(int contractor); ///< 0 chooses none; so does one who doesn't exist
-int NewImportContractor(); ///< makes "Nieznany (import płatności)", and chooses him
+int newImportContractor(); ///< makes "Nieznany (import płatności)", and chooses him
 
 /// The digits of an item's "KontoBankowe"; "" where the statement had a name in place of an account.
 QString accountDigits(const QString &otherSide);

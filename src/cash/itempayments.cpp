@@ -18,8 +18,8 @@ static TdtmPlatnosc &payments()
 
 static CashCurrency currencyOf(int key)
 {
-    return key == 0 || key == DM().ZlotyId() ? CashCurrency{DM().ZlotyId()}
-                                             : CashCurrency{key, dataModule<TdtmWaluty>().UnitOf(key)};
+    return key == 0 || key == DM().zlotyId() ? CashCurrency{DM().zlotyId()}
+                                             : CashCurrency{key, dataModule<TdtmWaluty>().unitOf(key)};
 }
 
 CashItem cashCurrencies(const CashReport &report, int settlement, Currency rate)
@@ -28,7 +28,7 @@ CashItem cashCurrencies(const CashReport &report, int settlement, Currency rate)
     return {.rate = rate,
             .report = currency,
             .settlement = settlement == 0 ? currency : currencyOf(settlement),
-            .zloty = DM().ZlotyId()};
+            .zloty = DM().zlotyId()};
 }
 
 PayingItem payingItem(const Dataset &item, const CashReport &report)
@@ -103,7 +103,7 @@ static Settlement paid(const InstalmentToPay &instalment, Payments rows)
     const int payment = instalment.payment;
     const auto row = std::ranges::find(rows, payment, &Payment::id);
     if (row == rows.end() || row->isBooked())
-        RefuseBookedPayment(payment);
+        refuseBookedPayment(payment);
     if ((row->currency == 0 ? item.money.zloty : row->currency) != item.money.settlement.key)
         throw Error("Ta płatność jest w innej walucie niż rozrachunki tej pozycji raportu.");
     *row = paidBy(instalment, *row);
@@ -115,9 +115,9 @@ static Settlement paid(const InstalmentToPay &instalment, Payments rows)
 void payInstalments(const std::vector<InstalmentToPay> &instalments)
 {
     const QList<int> ids = mapped(instalments, &InstalmentToPay::payment);
-    RefuseDocumentsTypedElsewhere(ids);
+    refuseDocumentsTypedElsewhere(ids);
     std::vector<TdtmPlatnosc::DocumentChange> changes;
-    for (const PayingDocument &document : payments().DocumentsOf(ids))
+    for (const PayingDocument &document : payments().documentsOf(ids))
         changes.push_back({document, [&instalment = instalments[changes.size()]](const Payments &rows) {
                                return paid(instalment, rows);
                            }});
@@ -135,7 +135,7 @@ void payInstalments(const PayingItem &item, const QList<int> &payments)
 int addPayment(const PayingItem &item, int side, Currency amount, const QString &text)
 {
     const CashAmounts paid = changeCashAmount({}, CashTyped::Foreign, amount, item.money);
-    return InsertRow("PLATNOSC",
+    return insertRow("PLATNOSC",
                      {{"@IKP", item.id},
                       {"@IKontrah", item.contractor == 0 ? QVariant() : item.contractor},
                       {"Rodzaj", side},
@@ -154,7 +154,7 @@ int addPayment(const PayingItem &item, int side, Currency amount, const QString 
 /// One without a document is gone.
 static void releaseTogether(const QList<int> &chosen)
 {
-    const std::vector<PayingDocument> documents = payments().DocumentsOf(chosen);
+    const std::vector<PayingDocument> documents = payments().documentsOf(chosen);
     QList<int> free, others;
     std::vector<TdtmPlatnosc::DocumentChange> changes;
     for (const int payment : chosen) {
@@ -171,8 +171,8 @@ static void releaseTogether(const QList<int> &chosen)
     if (const auto [condition, values] = among(others); !others.isEmpty())
         for (const auto &[payment] :
              rowsOf<int>(R"(SELECT "@I" FROM firm."PLATNOSC" WHERE "@IKomp"<>0 AND )" + condition, values))
-            if (payments().PaymentAt(payment).compensation != 0) // set off in the program that it came from
-                payments().TakeBackCompensation(payment);
+            if (payments().paymentAt(payment).compensation != 0) // set off in the program that it came from
+                payments().takeBackCompensation(payment);
     payments().ChangePayments(changes);
 }
 
@@ -201,7 +201,7 @@ static const QString ofItemAlone = R"("@IKP"=?1 AND coalesce("@IDoc",0)=0 AND co
 UnassignedMoney unassignedMoney(const PayingItem &item, int side)
 {
     UnassignedMoney money{.side = side};
-    for (const Row &row : StoredRows("PLATNOSC", ofItemAlone, {item.id, item.money.zloty})) {
+    for (const Row &row : storedRows("PLATNOSC", ofItemAlone, {item.id, item.money.zloty})) {
         const Currency amount = row["Paid"].asCurrency();
         money.amount += row["Rodzaj"].asInteger() == side ? amount : -amount;
     }
@@ -214,14 +214,14 @@ static void storeUnassigned(const PayingItem &item, int side, Currency left)
     Currency more = left - unassignedMoney(item, side).amount;
     const int to = more > 0 ? side : 1 - side; // the side that grows, where the other one has nothing to give
     more = more.abs();
-    QList<Row> rows = StoredRows("PLATNOSC", ofItemAlone + R"( ORDER BY "@I")", {item.id, item.money.zloty});
+    QList<Row> rows = storedRows("PLATNOSC", ofItemAlone + R"( ORDER BY "@I")", {item.id, item.money.zloty});
     const auto hasText = [](const Row &row) { return !row["Nr_faktury"].asString().isEmpty(); };
     std::ranges::stable_partition(rows, std::not_fn(hasText));
     const auto write = [](const Row &row, Currency amount) {
         if (amount.isZero())
             database().exec(R"(DELETE FROM firm."PLATNOSC" WHERE "@I"=?1)", {row["@I"].value()});
         else
-            UpdateRow("PLATNOSC", row["@I"].asInteger(),
+            updateRow("PLATNOSC", row["@I"].asInteger(),
                       {{"Paid", QVariant::fromValue(amount)}, {"PaidWaluta", QVariant::fromValue(amount)}});
     };
     for (const Row &row : rows) {
@@ -312,12 +312,12 @@ void releasePayments(int item)
 
 void settleTyped(int payment)
 {
-    const PayingDocument document = payments().DocumentOf(payment);
+    const PayingDocument document = payments().documentOf(payment);
     if (document.id == 0)
         return;
-    RefuseDocumentsTypedElsewhere({payment});
+    refuseDocumentsTypedElsewhere({payment});
     payments().ChangePayments(document, [payment](const Payments &rows) { return settled(rows, payment); });
-    payments().PaymentsWritten({document});
+    payments().paymentsWritten({document});
 }
 
 /// The amounts of a payment at the item's rate; none for zł, or for what was taken off a document, where the item
@@ -355,11 +355,11 @@ void updatePayments(const PayingItem &item, bool newRate)
     Transaction together(database(), database().firmFolder());
     std::vector<TdtmPlatnosc::DocumentChange> changes; // together: what isn't true any more is told once
     for (const int id : paymentsOf(item.id)) {
-        PayingDocument document = payments().DocumentOf(id);
+        PayingDocument document = payments().documentOf(id);
         if (document.id == 0) { // it stands alone
             document.id = id;
             document.column = "@I";
-            UpdateRow("PLATNOSC", id, {{"@IKontrah", item.contractor == 0 ? QVariant() : item.contractor}});
+            updateRow("PLATNOSC", id, {{"@IKontrah", item.contractor == 0 ? QVariant() : item.contractor}});
         }
         changes.push_back({document, [&update, id](Payments rows) -> Settlement {
                                update(*std::ranges::find(rows, id, &Payment::id));
@@ -372,7 +372,7 @@ void updatePayments(const PayingItem &item, bool newRate)
 
 ColumnValues turnoverColumns(const PayingItem &item)
 {
-    return turnoverColumns(item.money, StoredRows("PLATNOSC", R"("@IKP"=?1)", {item.id}));
+    return turnoverColumns(item.money, storedRows("PLATNOSC", R"("@IKP"=?1)", {item.id}));
 }
 
 ColumnValues turnoverColumns(const CashItem &money, const QList<Row> &payments)

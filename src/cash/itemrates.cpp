@@ -28,7 +28,7 @@ void ItemRates::dateTyped()
         WarningMsg(outsideReport(report));
         tblKP["Data"] = cashTime(nearest);
     }
-    NoteClosedPeriod(tblKP["Data"]);
+    noteClosedPeriod(tblKP["Data"]);
     tblKP.NotifyWindow(CashItemDateChanged);
     if (!isTyped())
         set();
@@ -60,13 +60,13 @@ void ItemRates::set()
 
 void ItemRates::takeNew()
 {
-    if (tblKP.isEditing() && dataModule<TdtmWaluty>().HasNewRate(m_rate, tblKP["Kurs"].asCurrency()))
+    if (tblKP.isEditing() && dataModule<TdtmWaluty>().hasNewRate(m_rate, tblKP["Kurs"].asCurrency()))
         set();
 }
 
 void ItemRates::checkSettlementCurrency(int currency) const
 {
-    const int zloty = DM().ZlotyId(), ofReport = m_cash.report().currency;
+    const int zloty = DM().zlotyId(), ofReport = m_cash.report().currency;
     if (isForeignCurrency(ofReport) && currency != ofReport && currency != zloty)
         throw Error("W tym raporcie walutą rozrachunków może być tylko " + dataModule<TdtmWaluty>().CodeOf(ofReport)
                     + " lub PLN.");

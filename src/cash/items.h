@@ -18,9 +18,9 @@ public:
     }
     void bind();
 
-    void TakeNewRate() { m_rates.takeNew(); }
-    CashItemKind KindToChangeTo() const; ///< the item's own when there is none
-    void ChangeKind(CashItemKind kind);
+    void takeNewRate() { m_rates.takeNew(); }
+    CashItemKind kindToChangeTo() const; ///< the item's own when there is none
+    void changeKind(CashItemKind kind);
 
 private:
     void bindFields();
@@ -43,8 +43,8 @@ private:
 };
 
 /// Of the last item typed into that bank report: the next one starts with it, as all are on one statement.
-QString LastBankNumber(int report);
+QString lastBankNumber(int report);
 /// Items of this year whose payments were lost, a line each; "" when there are none.
-QString ItemsWithoutPayments();
+QString itemsWithoutPayments();
 QString cashNumber(const Dataset &item, bool ofBank); ///< "Numer" of an item
 QString cashDescription(const Dataset &item); ///< "Opis": the dictionary's text, the free one, and what it pays

@@ -33,7 +33,7 @@ static void fillReports()
                                  R"(SELECT "@IWaluta" FROM firm."DOCTYPE" d WHERE d."@I"="@IKasa")"})
         database().execLater(
             QString(R"(UPDATE firm."KASA" SET "@IWaluta"=(%1) WHERE coalesce("@IWaluta",0)=0)").arg(currency));
-    database().execLater(R"(UPDATE firm."KASA" SET "@IWaluta"=?1 WHERE coalesce("@IWaluta",0)=0)", {DM().ZlotyId()});
+    database().execLater(R"(UPDATE firm."KASA" SET "@IWaluta"=?1 WHERE coalesce("@IWaluta",0)=0)", {DM().zlotyId()});
     together.commit();
 }
 
@@ -51,7 +51,7 @@ static void fillItems(int from, int to)
                 WHERE "NumerKp" IS NULL AND "@I" BETWEEN ?1 AND ?2)",
              keys))
         if (const bool counted = ofBank != 1 && kind != int(CashItemKind::Other); !counted || number > 0)
-            UpdateRow("KP", id, {{"NumerKp", counted ? documentNumber(pattern, number) : text}});
+            updateRow("KP", id, {{"NumerKp", counted ? documentNumber(pattern, number) : text}});
 }
 
 static void fillPayments(int from, int to)
@@ -63,7 +63,7 @@ static void fillPayments(int from, int to)
     database().execLater(R"(UPDATE firm."PLATNOSC" SET "PaidWaluta"="Paid" WHERE "PaidWaluta" IS NULL
                             AND "@IKP" IN (SELECT "@I" FROM firm."KP" WHERE "@IKB" IN ()"
                              + ofReportsInZloty + R"()) AND "@I" BETWEEN ?2 AND ?3)",
-                         {DM().ZlotyId(), from, to});
+                         {DM().zlotyId(), from, to});
 }
 
 /// What belongs to no document is in the currency that its item settles, unless it has the same amount in zł.
@@ -74,7 +74,7 @@ static void fillPaymentCurrencies()
                                   (SELECT nullif(i."@IWalutaR",0) FROM firm."KP" i WHERE i."@I"="@IKP") END,?1)
                                 WHERE coalesce("@IWalutaToPay",0)=0 AND coalesce("@IDoc",0)=0
                                 AND "@I" BETWEEN ?2 AND ?3)",
-                             {DM().ZlotyId(), from, to});
+                             {DM().zlotyId(), from, to});
     });
 }
 
@@ -87,16 +87,16 @@ static void addLostPayments(int from, int to)
                 WHERE (coalesce(i."Obrot_WN",0)<>0 OR coalesce(i."Obrot_MA",0)<>0) AND i."@IKB" IN ()"
                  + ofReportsInZloty + R"() AND NOT EXISTS (SELECT 1 FROM firm."PLATNOSC" p WHERE p."@IKP"=i."@I")
                 AND i."@I" BETWEEN ?2 AND ?3)",
-             {DM().ZlotyId(), from, to}))
+             {DM().zlotyId(), from, to}))
         for (const auto &[side, amount] : {std::pair{0, received}, {1, paid}})
             if (!amount.isZero())
-                InsertRow("PLATNOSC",
+                insertRow("PLATNOSC",
                           {{"@IKP", id},
                            {"KP", number.left(25)},
                            {"Data", date},
                            {"@IKontrah", contractor == 0 ? QVariant() : contractor},
                            {"Rodzaj", side},
-                           {"@IWalutaToPay", DM().ZlotyId()},
+                           {"@IWalutaToPay", DM().zlotyId()},
                            {"Paid", QVariant::fromValue(amount)},
                            {"PaidWaluta", QVariant::fromValue(amount)},
                            {"Kurs", 1}});
@@ -121,7 +121,7 @@ static void completeForeignPayments(int from, int to)
                WHERE p."@I"=?1 GROUP BY p."@I",p."Paid")",
             {id})[0];
         if (!zloty.isZero() && foreign.sign() == zloty.sign()) // cancelled ones are below zero
-            UpdateRow("PLATNOSC", id, {{"PaidWaluta", QVariant::fromValue(foreign.share(paid, zloty, 2))}});
+            updateRow("PLATNOSC", id, {{"PaidWaluta", QVariant::fromValue(foreign.share(paid, zloty, 2))}});
     }
 }
 
@@ -130,7 +130,7 @@ static void settleItems(int report)
 {
     const QString items = R"("@IKP" IN (SELECT i."@I" FROM firm."KP" i WHERE i."@IKB"=?1))";
     std::map<int, QList<Row>> payments;
-    for (const Row &payment : StoredRows("PLATNOSC", items, {report}))
+    for (const Row &payment : storedRows("PLATNOSC", items, {report}))
         payments[payment["@IKP"].asInteger()] << payment;
     std::erase_if(payments, [](const auto &ofItem) {
         return std::ranges::any_of(ofItem.second, [](const Row &payment) {
@@ -140,9 +140,9 @@ static void settleItems(int report)
     if (payments.empty())
         return;
     const CashReport itsReport = cashReport(report);
-    for (const Row &item : StoredRows("KP", R"("@IKB"=?1)", {report}))
+    for (const Row &item : storedRows("KP", R"("@IKB"=?1)", {report}))
         if (const auto its = payments.find(item["@I"].asInteger()); its != payments.end())
-            UpdateChanged(
+            updateChanged(
                 "KP", item,
                 turnoverColumns(cashCurrencies(itsReport, item["@IWalutaR"].asInteger(), item["Kurs"].asCurrency()),
                                 its->second));
@@ -151,7 +151,7 @@ static void settleItems(int report)
 /// Items from before addresses had versions get the first one of their contractor.
 static void addContractorAddresses()
 {
-    const QString addresses = dataModule<TKDM>().AdresKontrT.SqlName();
+    const QString addresses = dataModule<TKDM>().AdresKontrT.sqlName();
     const QString here = database().firmFolder();
     const UsesCountedByHand counted(database());
     Transaction together(database(), here);

@@ -12,10 +12,10 @@ QString contractorText(int contractor, int address)
 {
     if (contractor == 0)
         return {};
-    const Row row = StoredRows("KONTRAH", R"("@I"=?1)", {contractor}).value(0);
+    const Row row = storedRows("KONTRAH", R"("@I"=?1)", {contractor}).value(0);
     QString text = row["Dane"].asString();
     if (address > 0)
-        if (const QList<Row> then = StoredRows("KONTRADR", R"("@I"=?1)", {address}); !then.isEmpty())
+        if (const QList<Row> then = storedRows("KONTRADR", R"("@I"=?1)", {address}); !then.isEmpty())
             text = then[0]["Dane"].asString();
     if (text.trimmed().isEmpty())
         text = row["Skrot"].asString();
@@ -56,7 +56,7 @@ public:
     }
 
 protected:
-    bool SharesSheet() const override { return true; }
+    bool sharesSheet() const override { return true; }
     QStringList Body() const override
     {
         return {

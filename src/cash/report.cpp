@@ -39,7 +39,7 @@ CashReport cashReport(const Row &row)
 
 CashReport cashReport(int id)
 {
-    return cashReport(StoredRows("KASA", R"("@I"=?1)", {id}).value(0));
+    return cashReport(storedRows("KASA", R"("@I"=?1)", {id}).value(0));
 }
 
 QDateTime cashTime(const QDateTime &time)

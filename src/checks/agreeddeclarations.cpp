@@ -10,7 +10,7 @@
 static std::vector<ClosedDeclaration> incomeDeclarations(QDate entered)
 {
     std::vector<ClosedDeclaration> closed;
-    for (const QString &name : ClosedIncomeDeclarations(entered))
+    for (const QString &name : closedIncomeDeclarations(entered))
         closed.emplace_back(name, QDate(entered.year(), entered.month(), 1));
     return closed;
 }
@@ -24,7 +24,7 @@ void AgreedDeclarations::ask(const ClosedDeclaration &declaration, QDate date)
 {
     if (isAgreed(declaration))
         return;
-    GoOnOnlyIfConfirmed(nameOf(declaration, date) + " jest już zamknięta. Kontynuować?");
+    goOnOnlyIfConfirmed(nameOf(declaration, date) + " jest już zamknięta. Kontynuować?");
     m_agreed.insert(declaration);
 }
 
@@ -47,7 +47,7 @@ AgreedDeclarations::Closed AgreedDeclarations::closedMeanwhile() const
     if (m_changes.isEmpty() || m_changes == declarationsNow())
         return closed;
     for (const auto &[day, taxi] : m_vatDays)
-        if (const auto declaration = ClosedVatDeclaration(day, taxi); declaration && !isAgreed(*declaration))
+        if (const auto declaration = closedVatDeclaration(day, taxi); declaration && !isAgreed(*declaration))
             closed.emplace(*declaration, day);
     for (const QDate day : m_incomeDays)
         for (const ClosedDeclaration &declaration : incomeDeclarations(day))
@@ -77,7 +77,7 @@ void AgreedDeclarations::askAboutVat(QDate day, bool taxi)
 {
     noteChanges();
     m_vatDays.emplace(day, taxi);
-    if (const auto closed = ClosedVatDeclaration(day, taxi))
+    if (const auto closed = closedVatDeclaration(day, taxi))
         ask(*closed, day);
 }
 
@@ -87,7 +87,7 @@ void AgreedDeclarations::askAboutVat(const std::set<QDate> &days)
     noteChanges();
     for (const QDate day : days) {
         m_vatDays.emplace(day, false);
-        if (const auto declaration = ClosedVatDeclaration(day, false); declaration && !isAgreed(*declaration))
+        if (const auto declaration = closedVatDeclaration(day, false); declaration && !isAgreed(*declaration))
             closed.emplace(*declaration, day);
     }
     if (closed.size() == 1)
@@ -96,7 +96,7 @@ void AgreedDeclarations::askAboutVat(const std::set<QDate> &days)
     for (const auto &[declaration, day] : closed)
         all += "\r- " + declaration.first + " obejmująca datę " + formatDate(day);
     if (!closed.empty())
-        GoOnOnlyIfConfirmed("Zamknięte są już deklaracje:" + all + "\rKontynuować?");
+        goOnOnlyIfConfirmed("Zamknięte są już deklaracje:" + all + "\rKontynuować?");
     for (const auto &[declaration, day] : closed)
         m_agreed.insert(declaration);
 }
@@ -125,7 +125,7 @@ void AgreedDeclarations::askAboutEntry(int entry, EntryKind kind, QDate entered,
                                                {entry}))
         if (mayChange(settled) || followsPayments)
             askAboutVat(settled, kind == EntryKind::Taxi);
-    const bool changesIncome = !isPurchase(kind) || !BooksOfFirm().isLumpSum();
+    const bool changesIncome = !isPurchase(kind) || !booksOfFirm().isLumpSum();
     if (mayChange(entered) && changesIncome)
         askAboutIncome(entered);
 }

@@ -10,7 +10,7 @@
 void checkRateKnown(const CurrentEntry &entry)
 {
     if (entry.isForeign() && std::min(entry.tblKsiega["Kurs"].asCurrency(), entry.tblKsiega["KursV"].asCurrency()) <= 0)
-        throw WrongField("Kurs",
+        throw wrongField("Kurs",
                          "Nieokreślony kurs waluty. Wpisz kurs, po którym ten dokument jest przeliczany na złote.");
 }
 
@@ -20,9 +20,9 @@ void askAboutFarRates(const CurrentEntry &entry)
         return;
     const int currency = entry.tblKsiega["@IWaluta"].asInteger();
     const QDate issued = entry.tblKsiega["Data wystawienia"].asDate();
-    TdtmWaluty::AskAboutFarRate(entry.tblKsiega, "Kurs", currency, issued);
+    TdtmWaluty::askAboutFarRate(entry.tblKsiega, "Kurs", currency, issued);
     if (entry.tblKsiega["KursV"].asCurrency() != entry.tblKsiega["Kurs"].asCurrency())
-        TdtmWaluty::AskAboutFarRate(entry.tblKsiega, "KursV", currency, issued);
+        TdtmWaluty::askAboutFarRate(entry.tblKsiega, "KursV", currency, issued);
 }
 
 /// It is revenue only with the till's takings, or with a summary.
@@ -33,10 +33,10 @@ static QString missingRevenue(const CurrentEntry &entry)
     if (!isTicked("Tylko rejestr VAT") || net <= 0 || isTicked("Paragon_fiskalny") || isTicked("Sprzedaz_okresowa")
         || isTicked("Zaliczka") || DM().IsFullAccounting())
         return {};
-    const Books::Kind books = BooksOfFirm().kind;
+    const Books::Kind books = booksOfFirm().kind;
     return QString("Ta sprzedaż jest tylko w rejestrze VAT")
-        + (mayHaveReceipt(entry.Kind(), books) ? " i nie ma zaznaczonego \"Paragon fisk.\"" : "")
-        + (mayBeSummedUp(entry.Kind(), books) ? " ani \"Zest.sprzedaży\"" : "") + ", więc " + formatMoney(net)
+        + (mayHaveReceipt(entry.kind(), books) ? " i nie ma zaznaczonego \"Paragon fisk.\"" : "")
+        + (mayBeSummedUp(entry.kind(), books) ? " ani \"Zest.sprzedaży\"" : "") + ", więc " + formatMoney(net)
         + " nie będzie z niej w przychodach.\r\rZatwierdzić?";
 }
 
@@ -46,7 +46,7 @@ static QString otherTotal(const CurrentEntry &entry)
     const Currency rest = entry.tblKsiega["Pozostalo"].asCurrency();
     if (whole.isNull() || rest.isZero())
         return {};
-    return QString("Suma ") + (entry.IsVatLedger() && !entry.IsCurrencyVatInPln() ? "brutto " : "")
+    return QString("Suma ") + (entry.isVatLedger() && !entry.IsCurrencyVatInPln() ? "brutto " : "")
         + "wpisanych pozycji (" + formatAmount(whole.asCurrency() - rest) + ") nie zgadza się z zadaną kwotą ogółem ("
         + formatAmount(whole.asCurrency()) + "). Kontynuować?";
 }

@@ -9,7 +9,7 @@
 
 static void checkPaymentsOpen(QDate entered)
 {
-    RefuseReader();
+    refuseReader();
     if (const QDate closed = PaymentsCloseDate(); closed.isValid() && entered <= closed)
         throw Error("Nie możesz poprawić tej pozycji.\rPłatności do wpisów sporządzonych do daty " + formatDate(closed)
                     + " (włącznie) są zamknięte.");
@@ -18,7 +18,7 @@ static void checkPaymentsOpen(QDate entered)
 /// What can still be typed into an invoice of a closed period.
 static QString wayIntoClosed(const CurrentEntry &entry)
 {
-    const EntryKind kind = entry.Kind();
+    const EntryKind kind = entry.kind();
     const QDate closed = PaymentsCloseDate();
     if (!(isSale(kind) || isPurchase(kind)) || (closed.isValid() && entry.tblKsiega["Data wpisu"].asDate() <= closed))
         return {};
@@ -36,13 +36,13 @@ void ClosedPeriods::checkEdit()
         checkPaymentsOpen(date);
     } else {
         try {
-            CheckClosedRow(RowOperation::Edit, tblKsiega);
+            checkClosedRow(RowOperation::Edit, tblKsiega);
         } catch (const Error &refused) {
             throw Error(refused.kind, refused.message + wayIntoClosed(m_entry));
         }
     }
     m_agreed.clear();
-    m_agreed.askAboutEntry(m_entry.id(), m_entry.Kind(), date, ofPayments ? GeneralCloseDate() : QDate());
+    m_agreed.askAboutEntry(m_entry.id(), m_entry.kind(), date, ofPayments ? GeneralCloseDate() : QDate());
 }
 
 void ClosedPeriods::checkPost()
@@ -50,9 +50,9 @@ void ClosedPeriods::checkPost()
     const Field &date = tblKsiega["Data wpisu"];
     const bool ofPayments = m_entry.modes.PaymentsEditMode;
     if (!ofPayments || date.asDate() != date.oldValue().toDate()) // what it found there may stay
-        CheckClosedRow(RowOperation::Post, tblKsiega);
+        checkClosedRow(RowOperation::Post, tblKsiega);
     m_agreed.askAgain();
-    m_agreed.askAboutEntry(m_entry.id(), m_entry.Kind(), date.asDate(), ofPayments ? GeneralCloseDate() : QDate());
+    m_agreed.askAboutEntry(m_entry.id(), m_entry.kind(), date.asDate(), ofPayments ? GeneralCloseDate() : QDate());
 }
 
 void ClosedPeriods::refuseClosedMeanwhile() const
@@ -64,7 +64,7 @@ void ClosedPeriods::refuseClosedMeanwhile() const
     m_agreed.refuseClosedMeanwhile();
 }
 
-void ClosedPeriods::CheckPaymentsEdit(const QList<int> &entries)
+void ClosedPeriods::checkPaymentsEdit(const QList<int> &entries)
 {
     if (tblKsiega.isEditing())
         m_agreed.askAgain();

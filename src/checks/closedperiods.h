@@ -19,8 +19,8 @@ public:
 
     /// Before payments of entries are changed past `tblKsiega`: refuses closed ones, and asks about internal documents
     /// with their VAT. One that is being typed was asked about already. Declarations are for the caller: income doesn't
-    /// follow payments, and only some VAT does (`EntryDetails::VatDaysChangedBy`).
-    void CheckPaymentsEdit(const QList<int> &entries);
+    /// follow payments, and only some VAT does (`EntryDetails::vatDaysChangedBy`).
+    void checkPaymentsEdit(const QList<int> &entries);
 
 private:
     CurrentEntry &m_entry;

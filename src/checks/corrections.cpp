@@ -5,7 +5,7 @@
 #include "core/typedrows.h"
 #include "entries/currententry.h"
 
-void CheckUnlinked(const Row &entry)
+void checkUnlinked(const Row &entry)
 {
     QString links;
     for (const auto &[column, window] :

@@ -2,7 +2,7 @@
 
 #include "entries/currententry.h"
 
-void CheckOnlyStocktaking(QDate date, int entry); ///< a day has one: throws
+void checkOnlyStocktaking(QDate date, int entry); ///< a day has one: throws
 
 /// Entries that seem to hold the document of the current one already: the same number of the same contractor, or of
 /// another own sale. A cost without a contractor is known by its day and amount, too.

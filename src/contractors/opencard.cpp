@@ -5,7 +5,7 @@
 /// Nothing when there is none.
 static std::optional<Row> cardOf(int contractor)
 {
-    QList<Row> cards = StoredRows("KONTRAH", R"("@I"=?1)", {contractor});
+    QList<Row> cards = storedRows("KONTRAH", R"("@I"=?1)", {contractor});
     if (cards.isEmpty())
         return {};
     const int address = dataModule<TKDM>().CurrentAddressId(contractor);

@@ -15,7 +15,7 @@ IniStore &proxyIni()
     return isDatabaseOnServer() ? administratorsIni() : programIni();
 }
 
-QString AdministratorsIniReadString(QStringView section, QStringView key, const QString &byDefault)
+QString administratorsIniReadString(QStringView section, QStringView key, const QString &byDefault)
 {
     return administratorsIni().read().readString(section, key, byDefault);
 }

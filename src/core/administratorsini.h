@@ -6,4 +6,4 @@
 /// internet. On a server nobody else writes there.
 IniStore &administratorsIni();
 IniStore &proxyIni(); ///< where the section "HProxy" lies: that of an office, too, is for administrators to choose
-QString AdministratorsIniReadString(QStringView section, QStringView key, const QString &byDefault = {});
+QString administratorsIniReadString(QStringView section, QStringView key, const QString &byDefault = {});

@@ -9,18 +9,18 @@
 #include "core/session.h"
 #include "engine/rowrules.h"
 
-void RefuseReader()
+void refuseReader()
 {
     if (!hasRight("PRZELEWY"))
         throw Error("Nie masz praw do zmian w księgach tej firmy.");
 }
 
-void RefuseToCreate(QzTable &table)
+void refuseToCreate(QzTable &table)
 {
     if (program().applyTableRights) // its own window may never have been open
         program().applyTableRights(table);
     if (!table.MayCreate)
-        throw Error("Nie masz praw do tworzenia nowych pozycji (" + table.OutTableName() + ")");
+        throw Error("Nie masz praw do tworzenia nowych pozycji (" + table.outTableName() + ")");
 }
 
 /// As a colleague may have set it since the session took it over.
@@ -39,7 +39,7 @@ static void check(RowOperation operation, bool soft, QDate date, QDate closed)
         const char *ever;
     } verbs[]{{"usunąć", "usuwać"}, {"zatwierdzić", "zatwierdzać"}, {"poprawić", "poprawiać"}, {"wkleić", "wklejać"}};
 
-    RefuseReader();
+    refuseReader();
     if (closed.isNull() || date > closed)
         return;
     const auto &verb = verbs[int(operation)];
@@ -72,21 +72,21 @@ static QDate guardingDate(const QzTable &row, const QStringList &columns)
     return earliest;
 }
 
-void CheckClosedRow(RowOperation operation, const QzTable &row, bool soft)
+void checkClosedRow(RowOperation operation, const QzTable &row, bool soft)
 {
     const QStringList &dates = rowRulesOf(row.tableName()).closed;
     const QDate date = guardingDate(row, dates);
     if (dates.size() == 1 || date.isValid())
-        check(operation, soft, date, GeneralCloseDate()); // see `RefuseClosedMeanwhile`
+        check(operation, soft, date, GeneralCloseDate()); // see `refuseClosedMeanwhile`
 }
 
-void RefuseClosedMeanwhile(const QzTable &row, QDate known)
+void refuseClosedMeanwhile(const QzTable &row, QDate known)
 {
     if (const QStringList &dates = rowRulesOf(row.tableName()).closed; !dates.isEmpty())
-        RefuseClosedMeanwhile(guardingDate(row, dates), known);
+        refuseClosedMeanwhile(guardingDate(row, dates), known);
 }
 
-void RefuseClosedMeanwhile(QDate date, QDate known)
+void refuseClosedMeanwhile(QDate date, QDate known)
 {
     const QDate closed = storedCloseDate();
     const bool isNew = closed.isValid() && (known.isNull() || closed > known);
@@ -95,7 +95,7 @@ void RefuseClosedMeanwhile(QDate date, QDate known)
                     + " (włącznie), do którego należy ta pozycja.");
 }
 
-bool IsClosedMeanwhile(const QzTable &row, QDate known)
+bool isClosedMeanwhile(const QzTable &row, QDate known)
 {
     const QStringList &dates = rowRulesOf(row.tableName()).closed;
     QDate stored;
@@ -105,20 +105,20 @@ bool IsClosedMeanwhile(const QzTable &row, QDate known)
     return stored.isValid() && (known.isNull() || stored > known) && stored <= storedCloseDate();
 }
 
-void RefuseAllClosed(QDate last)
+void refuseAllClosed(QDate last)
 {
     if (const QDate closed = GeneralCloseDate(); last.isValid() && last <= closed)
         throw Error("Nie możesz dodać pozycji.\rOkres do daty " + formatDate(closed)
                     + " (włącznie) jest zamknięty. Zmień okres albo datę zamknięcia (F12).");
 }
 
-void NoteClosedPeriod(const Field &date)
+void noteClosedPeriod(const Field &date)
 {
     const QDate closed = GeneralCloseDate();
     const bool isClosed = closed.isValid() && !date.isNull() && date.asDate() <= closed;
-    FieldNote(date,
-              isClosed ? "Okres do daty " + formatDate(closed)
-                      + " (włącznie) jest zamknięty. Wpisz późniejszą datę albo zrezygnuj (Esc) i zmień datę "
-                        "zamknięcia (F12)."
-                       : QString());
+    showFieldNote(date,
+                  isClosed ? "Okres do daty " + formatDate(closed)
+                          + " (włącznie) jest zamknięty. Wpisz późniejszą datę albo zrezygnuj (Esc) i zmień datę "
+                            "zamknięcia (F12)."
+                           : QString());
 }

@@ -53,8 +53,8 @@ inline bool userAgrees(CondMessage message, const QString &question)
 }
 /// A warning of amounts or periods: the user can switch off what it tells now, and it comes again as soon as it has
 /// something else to tell. `about` is what makes a difference and doesn't stand in the text.
-void ShowAmountsWarning(CondMessage message, const QString &text, const QString &about);
+void showAmountsWarning(CondMessage message, const QString &text, const QString &about);
 bool CondWarningEnabled(CondMessage message, CondScope scope = CondScope::User);
 /// Shows it again from now on. Work that may raise one message many times calls this at its start.
 void ReenableCondWarning(CondMessage message, CondScope scope = CondScope::User);
-void ReenableAllCondWarnings(); ///< the user's and this computer's
+void reenableAllCondWarnings(); ///< the user's and this computer's

@@ -20,10 +20,10 @@ static void stopWhenBroken()
 void CopiedBytes::add(qint64 more)
 {
     bytes += more;
-    ProgressSetPosition(int(bytes / 1024));
+    progressSetPosition(int(bytes / 1024));
 }
 
-void CopyFile(const QString &from, const QString &to, CopiedBytes *done)
+void copyFile(const QString &from, const QString &to, CopiedBytes *done)
 {
     constexpr qint64 block = 1 << 20;
     const QString target = findPath(to);
@@ -47,7 +47,7 @@ void CopyFile(const QString &from, const QString &to, CopiedBytes *done)
 void CopyFilesByMask(const QString &mask, const QString &folder, CopiedBytes &done)
 {
     for (const QFileInfo &file : filesMatching(mask))
-        CopyFile(file.filePath(), folder + '/' + file.fileName(), &done);
+        copyFile(file.filePath(), folder + '/' + file.fileName(), &done);
 }
 
 void MoveFilesByMask(const QString &mask, const QString &folder, CopiedBytes &done, const QStringList &unwanted)
@@ -72,7 +72,7 @@ static void copyFolder(const QString &from, const QString &to, const QString &ma
         if (!options.newBaseName.isEmpty())
             name = options.newBaseName + (file.suffix().isEmpty() ? "" : '.' + file.suffix());
         if (options.existing == Existing::Replace || !pathExists(to + '/' + name))
-            CopyFile(file.filePath(), to + '/' + name);
+            copyFile(file.filePath(), to + '/' + name);
     }
 }
 

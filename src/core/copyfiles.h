@@ -13,7 +13,7 @@ struct CopiedBytes {
     void add(qint64 more); ///< moves the bar
 };
 
-void CopyFile(const QString &from, const QString &to, CopiedBytes *done = nullptr);
+void copyFile(const QString &from, const QString &to, CopiedBytes *done = nullptr);
 void CopyFilesByMask(const QString &mask, const QString &folder, CopiedBytes &done);
 /// Moves the files, but deletes those named in `unwanted`.
 void MoveFilesByMask(const QString &mask, const QString &folder, CopiedBytes &done, const QStringList &unwanted = {});

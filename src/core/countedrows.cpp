@@ -77,15 +77,15 @@ static void count(const QString &table, const UseCountChanges &uses)
     countAfterCommit(database(), folder, uses.outside(folder));
 }
 
-int InsertCountedRow(const QString &table, const ColumnValues &values)
+int insertCountedRow(const QString &table, const ColumnValues &values)
 {
     const UsesCountedByHand counted(database());
-    const int id = InsertRow(table, values);
+    const int id = insertRow(table, values);
     count(table, usesOf(table, {values}));
     return id;
 }
 
-void UpdateCountedRows(const QString &table, const ColumnValues &changes, const QString &condition,
+void updateCountedRows(const QString &table, const ColumnValues &changes, const QString &condition,
                        const QVariantList &values)
 {
     const UsesCountedByHand counted(database());
@@ -103,7 +103,7 @@ void UpdateCountedRows(const QString &table, const ColumnValues &changes, const 
     count(table, uses);
 }
 
-void DeleteCountedRows(const QString &table, const QString &condition, const QVariantList &values)
+void deleteCountedRows(const QString &table, const QString &condition, const QVariantList &values)
 {
     const UsesCountedByHand counted(database());
     const QString rows = " FROM " + sqlNameOf(table) + " WHERE " + condition;

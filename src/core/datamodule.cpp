@@ -74,7 +74,7 @@ QString DataModules::displayName(const QString &path)
     for (const auto &module : modules)
         for (const QzTable *table : module->tables())
             if (samePolishText(table->databaseName() + "/" + table->tableName(), path))
-                return table->OutTableName();
+                return table->outTableName();
     return {};
 }
 
@@ -91,7 +91,7 @@ void DataModules::firmChanged()
 {
     for (size_t i = 0; i < modules.size(); ++i)
         modules[i]->firmChanged();
-    showErrors(QzTable::TakeBackHalfTyped);
+    showErrors(QzTable::takeBackHalfTyped);
 }
 
 void DataModules::finishPutOff()

@@ -18,7 +18,7 @@ void RunCalculator()
     ErrorMsg("Uruchomienie kalkulatora jest niemożliwe.");
 }
 
-void ShowInEditor(const QString &fileName, const QString &text)
+void showInEditor(const QString &fileName, const QString &text)
 {
     const QString file = session().tempFolder + '/' + fileName;
     replaceFile(file, text.toUtf8());
@@ -28,5 +28,5 @@ void ShowInEditor(const QString &fileName, const QString &text)
 
 void OpenInNotepad(const QString &file)
 {
-    ShowInEditor(QFileInfo(file).fileName(), decodeWin1250(readFile(file)));
+    showInEditor(QFileInfo(file).fileName(), decodeWin1250(readFile(file)));
 }

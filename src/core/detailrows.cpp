@@ -42,7 +42,7 @@ std::map<int, ColumnValues> storedRows(const TableDef &table, const QString &own
 
 } // namespace
 
-QList<Row> StoredRows(const QString &table, const QString &condition, const QVariantList &values)
+QList<Row> storedRows(const QString &table, const QString &condition, const QVariantList &values)
 {
     QStringList names;
     QList<ColumnDef> columns;
@@ -62,7 +62,7 @@ QList<Row> StoredRows(const QString &table, const QString &condition, const QVar
     return rows;
 }
 
-QList<ColumnValues> StoredValues(const QString &table, const QStringList &columns, const QString &column, int key)
+QList<ColumnValues> storedValues(const QString &table, const QStringList &columns, const QString &column, int key)
 {
     QList<ColumnValues> rows;
     for (const QVariantList &values :
@@ -76,19 +76,19 @@ QList<ColumnValues> StoredValues(const QString &table, const QStringList &column
     return rows;
 }
 
-QStringList ColumnsOf(const QString &table)
+QStringList columnsOf(const QString &table)
 {
     return mapped(Catalogue::instance().find(table)->columns, &ColumnDef::name);
 }
 
-bool NamesDeletedRow(const QString &table, const QString &column, const QVariant &value)
+bool namesDeletedRow(const QString &table, const QString &column, const QVariant &value)
 {
     const QString master = Catalogue::instance().find(table)->column(column)->refersTo;
     return !master.isEmpty() && master != "USERS" && value.toInt() > 0
         && database().value("SELECT 1 FROM " + sqlNameOf(master) + R"( WHERE "@I"=?1)", {value}).isNull();
 }
 
-int InsertRow(const QString &table, const ColumnValues &values)
+int insertRow(const QString &table, const ColumnValues &values)
 {
     const auto own = std::ranges::find(values, "@I", &std::pair<QString, QVariant>::first);
     const int id = own == values.end() ? database().nextKey(database().folderOf(table), table) : own->second.toInt();
@@ -107,7 +107,7 @@ int InsertRow(const QString &table, const ColumnValues &values)
     return id;
 }
 
-void InsertRows(const QString &table, const QStringList &columns, const QList<QVariantList> &rows)
+void insertRows(const QString &table, const QStringList &columns, const QList<QVariantList> &rows)
 {
     constexpr qsizetype atOnce = 200;
     QStringList names = mapped(columns, quotedName);
@@ -135,7 +135,7 @@ void InsertRows(const QString &table, const QStringList &columns, const QList<QV
     }
 }
 
-void UpdateRow(const QString &table, int id, const ColumnValues &values)
+void updateRow(const QString &table, int id, const ColumnValues &values)
 {
     if (values.isEmpty())
         return;
@@ -151,7 +151,7 @@ void UpdateRow(const QString &table, int id, const ColumnValues &values)
     database().execLater(sql + R"( WHERE "@I"=?)", bound << id);
 }
 
-void UpdateChanged(const QString &table, const Row &stored, const ColumnValues &values)
+void updateChanged(const QString &table, const Row &stored, const ColumnValues &values)
 {
     ColumnValues changed;
     for (const auto &value : asStored(*Catalogue::instance().find(table), values)) {
@@ -159,10 +159,10 @@ void UpdateChanged(const QString &table, const Row &stored, const ColumnValues &
         if (stored[value.first].value() != value.second)
             changed << value;
     }
-    UpdateRow(table, stored["@I"].asInteger(), changed);
+    updateRow(table, stored["@I"].asInteger(), changed);
 }
 
-bool StoreDetailRows(const QString &table, const QString &ownerColumn, int owner, const QList<ColumnValues> &rows)
+bool storeDetailRows(const QString &table, const QString &ownerColumn, int owner, const QList<ColumnValues> &rows)
 {
     const TableDef &definition = *Catalogue::instance().find(table);
     Transaction together(database(), database().folderOf(table));
@@ -179,10 +179,10 @@ bool StoreDetailRows(const QString &table, const QString &ownerColumn, int owner
     const bool changed = !missing.isEmpty() || !stored.empty();
     for (const ColumnValues &row : missing) {
         if (stored.empty()) {
-            InsertRow(table, row + ColumnValues{{ownerColumn, owner}});
+            insertRow(table, row + ColumnValues{{ownerColumn, owner}});
             continue;
         }
-        UpdateRow(table, stored.begin()->first, row);
+        updateRow(table, stored.begin()->first, row);
         stored.erase(stored.begin());
     }
     for (const auto &[id, row] : stored)

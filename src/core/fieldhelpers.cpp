@@ -9,7 +9,7 @@
 #include <QRegularExpression>
 #include <algorithm>
 
-Row CurrentRow(const Dataset &dataset)
+Row currentRow(const Dataset &dataset)
 {
     Row row;
     for (const auto &field : dataset.fields())
@@ -23,19 +23,19 @@ template <class Value> static void setUnless(bool same, Field &field, const Valu
         field = value;
 }
 
-void SetFieldIfChanged(Field &field, int value)
+void setFieldIfChanged(Field &field, int value)
 {
     setUnless(field.asInteger() == value, field, value);
 }
-void SetFieldIfChanged(Field &field, bool value)
+void setFieldIfChanged(Field &field, bool value)
 {
     setUnless(field.asBoolean() == value, field, value);
 }
-void SetFieldIfChanged(Field &field, Currency value)
+void setFieldIfChanged(Field &field, Currency value)
 {
     setUnless(field.asCurrency() == value, field, value);
 }
-void SetFieldIfChanged(Field &field, const QString &value)
+void setFieldIfChanged(Field &field, const QString &value)
 {
     setUnless(field.asString() == value, field, value);
 }
@@ -43,16 +43,16 @@ void SetFieldIfChanged(Field &field, const QString &value)
 template <class Value> static void setOrClear(Field &field, Value value)
 {
     if (value != Value(0))
-        SetFieldIfChanged(field, value);
+        setFieldIfChanged(field, value);
     else if (!field.isNull())
         field.clear();
 }
 
-void SetFieldOrNull(Field &field, int value)
+void setFieldOrNull(Field &field, int value)
 {
     setOrClear(field, value);
 }
-void SetFieldOrNull(Field &field, Currency value)
+void setFieldOrNull(Field &field, Currency value)
 {
     setOrClear(field, value);
 }

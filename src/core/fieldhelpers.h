@@ -6,16 +6,16 @@
 class Row;
 class Table;
 
-Row CurrentRow(const Dataset &dataset); ///< the values of all its fields, lookups and calculated ones too
+Row currentRow(const Dataset &dataset); ///< the values of all its fields, lookups and calculated ones too
 
 /// Sets the field only when it is null or holds another value: no change event and no write otherwise.
-void SetFieldIfChanged(Field &field, int value);
-void SetFieldIfChanged(Field &field, bool value);
-void SetFieldIfChanged(Field &field, Currency value);
-void SetFieldIfChanged(Field &field, const QString &value);
+void setFieldIfChanged(Field &field, int value);
+void setFieldIfChanged(Field &field, bool value);
+void setFieldIfChanged(Field &field, Currency value);
+void setFieldIfChanged(Field &field, const QString &value);
 /// The same, but 0 clears the field.
-void SetFieldOrNull(Field &field, int value);
-void SetFieldOrNull(Field &field, Currency value);
+void setFieldOrNull(Field &field, int value);
+void setFieldOrNull(Field &field, Currency value);
 Currency sumOf(const Dataset &row, std::initializer_list<const char *> fields);
 void ClearZeroCurrencyFields(Dataset &dataset);
 void ClearFields(Dataset &dataset, const QStringList &fields);

@@ -5,7 +5,7 @@
 #include <algorithm>
 
 /// That has come: today, or the date of work where that is later.
-inline QDate LatestDay()
+inline QDate latestDay()
 {
     return std::max(WorkingDate(), Clock::today());
 }

@@ -41,7 +41,7 @@ static void askAboutAwaited()
         awaitNoLonger(database());
 }
 
-void FinishLeftUndone(const QString &folder)
+void finishLeftUndone(const QString &folder)
 {
     if (!mayWrite(database(), folder))
         return;
@@ -50,6 +50,6 @@ void FinishLeftUndone(const QString &folder)
             showErrors(askAboutAwaited);
         showErrors(settleOnServer);
     }
-    showErrors([&] { QzTable::TakeBackWithoutModules(folder); });
+    showErrors([&] { QzTable::takeBackWithoutModules(folder); });
     showErrors([&] { UseCountChanges::makeDue(database(), folder); });
 }

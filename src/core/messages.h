@@ -27,7 +27,7 @@ public:
     virtual void detailError(const QString &text, const QString &details, bool warning) = 0;
     virtual CondReply conditional(const QString &text, CondKind kind) = 0;
     virtual void beep() { }
-    virtual bool note(const Field &, const QString &) { return false; } ///< see `FieldNote`; false: not shown
+    virtual bool note(const Field &, const QString &) { return false; } ///< see `showFieldNote`; false: not shown
 };
 
 /// Installs one and returns the one before; null: nobody. Then messages go to the standard error output, and a question
@@ -43,7 +43,7 @@ void WarningMsg(const QString &text, const QString &caption = {}); ///< "Uwaga"
 void InfoMsg(const QString &text, const QString &caption = {}); ///< "Informacja"
 /// For a check of what was typed: says beside the field that the value is doubtful, and the user goes on typing. An
 /// empty text takes that back. Where no window shows the field, it is a warning.
-void FieldNote(const Field &field, const QString &text);
+void showFieldNote(const Field &field, const QString &text);
 /// Asks. `byDefault` is the button that Enter presses at once; None is the first. Closing the box with Esc answers
 /// Cancel, or No where there is no such button.
 Answer ConfirmMsg(const QString &text, Buttons buttons = Buttons::YesNo, Answer byDefault = Answer::None);
@@ -58,7 +58,7 @@ inline bool confirmed(const QString &question)
     return ConfirmMsg(question, Buttons::YesNo, Answer::No) == Answer::Yes;
 }
 /// "Przerwać operację?" The one question that may come inside a transaction: the work that runs there is to stop.
-bool ConfirmBreak();
+bool confirmBreak();
 /// An error with a text that the user can unfold; `warning` makes it a warning.
 void DetailErrorMsg(const QString &text, const QString &details, bool warning = false);
 

@@ -16,7 +16,7 @@ public:
     UsedNumbers(QzTable &document, const QString &field, int first, const QString &condition = {},
                 const QVariantList &values = {})
         : m_document(document), m_db(document.database()), m_first(first), m_field(quotedName(field)),
-          m_from(" FROM " + document.SqlName()), m_values(values)
+          m_from(" FROM " + document.sqlName()), m_values(values)
     {
         m_rows = " WHERE " + (condition.isEmpty() ? "TRUE" : "(" + condition + ")");
         also(m_field + ">=?", first);
@@ -38,7 +38,7 @@ public:
         one.also(m_field + "=?", number);
         if (hasIndex()) { // SQLite would rather walk through the whole year than begin with the number
             one.m_from = " FROM (SELECT \"@I\" AS one" + m_from + " WHERE " + m_field + "=?"
-                + QString::number(one.m_values.size()) + ") AS found CROSS JOIN " + m_document.SqlName();
+                + QString::number(one.m_values.size()) + ") AS found CROSS JOIN " + m_document.sqlName();
             one.m_rows += " AND \"@I\"=one";
         }
         return !one.isEmpty();

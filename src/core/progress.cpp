@@ -76,7 +76,7 @@ void ProgressStep(const QString &newMessage)
     moveTo(*level, level->position + level->stepSize);
 }
 
-void ProgressSetPosition(int stepsDone)
+void progressSetPosition(int stepsDone)
 {
     Level *level = shownLevel();
     if (!level || level->stepSize == 0)
@@ -99,7 +99,7 @@ void ProgressEnd()
     levels.pop_back();
 }
 
-void ProgressBreathe()
+void progressBreathe()
 {
     if (shownLevel())
         view->breathe();
@@ -128,7 +128,7 @@ bool Progress::step(const QString &newMessage)
 
 void Progress::setPosition(int stepsDone)
 {
-    ProgressSetPosition(stepsDone);
+    progressSetPosition(stepsDone);
 }
 
 bool Progress::broken() const

@@ -37,8 +37,8 @@ public:
 // The same by calls; each begin needs its end, also after an error.
 void ProgressBegin(int threshold, int steps, const QString &caption, bool breakForbidden, const QString &message);
 void ProgressStep(const QString &newMessage = {});
-void ProgressSetPosition(int stepsDone);
+void progressSetPosition(int stepsDone);
 bool ProgressBreakRequested();
 void ProgressEnd();
-void ProgressBreathe(); ///< while the work only waits: lets the dialog repaint and hear its button
+void progressBreathe(); ///< while the work only waits: lets the dialog repaint and hear its button
 QString progressCaption(); ///< of the work on the first level; "" when there is none

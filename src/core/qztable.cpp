@@ -33,7 +33,7 @@ QzTable::QzTable(const QString &tableName) : Table(::database()), m_q(std::make_
     setTableName(tableName);
     m_rightsName = rowRulesOf(tableName).guarded;
     if (const TableDef *table = definition())
-        SetOutTableName(table->label);
+        setOutTableName(table->label);
 }
 
 QzTable::QzTable(DataModule &owner, const QString &componentName, const QString &tableName) : QzTable(tableName)
@@ -53,7 +53,7 @@ QzTable::~QzTable()
         std::erase(m_q->module->m_tables, this);
 }
 
-void QzTable::SetOutTableName(const QString &title)
+void QzTable::setOutTableName(const QString &title)
 {
     m_outTableName = PolishUpperCase(title);
 }
@@ -84,7 +84,7 @@ QString QzTable::placement() const
     return Bin() ? database().installationFolder() : database().firmFolder();
 }
 
-QString QzTable::SqlName() const
+QString QzTable::sqlName() const
 {
     const QString folder = active() || KeepDatabaseName ? databaseName() : placement();
     return database().schema(folder) + '.' + quotedName(tableName());
@@ -152,18 +152,18 @@ void QzTable::doAfterOpen()
     m_q->prepareOwnOrder();
     if (m_silent)
         return;
-    RestoreCurrentId();
+    restoreCurrentId();
     Table::doAfterOpen();
     NotifyWindow(TableMessage::AfterOpen);
     if (!WindowFilter.isEmpty())
-        ApplyFilterParts(WindowPart);
+        applyFilterParts(WindowPart);
 }
 
 void QzTable::doBeforeClose()
 {
     if (m_silent)
         return;
-    StoreCurrentId();
+    storeCurrentId();
     Table::doBeforeClose();
     NotifyWindow(TableMessage::BeforeClose);
 }
@@ -177,13 +177,13 @@ void QzTable::doAfterClose()
     NotifyWindow(TableMessage::AfterClose);
 }
 
-void QzTable::StoreCurrentId()
+void QzTable::storeCurrentId()
 {
     if (const Bookmark row = bookmark(); !row.isNull() && keyName() == "@I") // unread: a damaged one can be left, too
         lastIds[databaseName() + "/" + tableName()] = row.key.first().toInt();
 }
 
-void QzTable::RestoreCurrentId()
+void QzTable::restoreCurrentId()
 {
     const int id = lastIds.value(databaseName() + "/" + tableName());
     if (id == 0 || !findField("@I") || (*this)["@I"].asInteger() == id)
@@ -214,7 +214,7 @@ void QzTable::RefreshKeepPosition()
         doAfterScroll();
 }
 
-void QzTable::ShowWritten()
+void QzTable::showWritten()
 {
     if (active() && !isBeingTyped(*this))
         refresh();

@@ -10,7 +10,7 @@
 #include "engine/catalogue.h"
 #include "engine/othercomputers.h"
 
-void QzTable::OwnDetails(QzTable &detail, const QString &field, const QList<DetailTotal> &totals)
+void QzTable::ownDetails(QzTable &detail, const QString &field, const QList<DetailTotal> &totals)
 {
     if (!detail.m_q->release && !areDetails(detail.tableName(), field, tableName()))
         throw Error(detail.tableName() + " isn't declared as a detail of " + tableName() + " by " + field);
@@ -21,19 +21,19 @@ void QzTable::OwnDetails(QzTable &detail, const QString &field, const QList<Deta
     m_q->details.push_back(&detail);
 }
 
-void QzTable::HoldRows(QzTable &held, const QString &field, std::function<void(int id)> release,
+void QzTable::holdRows(QzTable &held, const QString &field, std::function<void(int id)> release,
                        const QList<DetailTotal> &totals)
 {
     held.m_q->release = std::move(release);
-    OwnDetails(held, field, totals);
+    ownDetails(held, field, totals);
 }
 
-bool QzTable::DetailsChanged() const
+bool QzTable::detailsChanged() const
 {
     return m_q->detailsChanged;
 }
 
-void QzTable::NoteDetailsChanged()
+void QzTable::noteDetailsChanged()
 {
     if (!isEditing())
         return;
@@ -44,21 +44,21 @@ void QzTable::NoteDetailsChanged()
         notify(DataEvent::StateChanged); // the window can't offer a cancel any more
 }
 
-bool QzTable::MayCancel() const
+bool QzTable::mayCancel() const
 {
-    return state() != DatasetState::Edit || !DetailsChanged() || !KeptDetails || !keepsEdit(*this)
-        || KeptDetails().isEmpty() || IsClosedMeanwhile(*this, m_q->closedBefore);
+    return state() != DatasetState::Edit || !detailsChanged() || !KeptDetails || !keepsEdit(*this)
+        || KeptDetails().isEmpty() || isClosedMeanwhile(*this, m_q->closedBefore);
 }
 
-int QzTable::OwnerId() const
+int QzTable::ownerId() const
 {
     return m_q->ownerId;
 }
 
-void QzTable::SetInOwner(const QString &field, const QVariant &value)
+void QzTable::setInOwner(const QString &field, const QVariant &value)
 {
     const QString column = (*m_q->owner)[field].name();
-    database().execLater("UPDATE " + m_q->owner->SqlName() + " SET " + quotedName(column) + R"(=?1 WHERE "@I"=?2)",
+    database().execLater("UPDATE " + m_q->owner->sqlName() + " SET " + quotedName(column) + R"(=?1 WHERE "@I"=?2)",
                          {value, m_q->ownerId});
     m_q->forOwner.push_back({m_q->ownerId, field, value});
 }
@@ -103,8 +103,8 @@ void QzTable::Private::tellOwners(const QList<int> &ids)
 void QzTable::Private::keepTotals()
 {
     for (const DetailTotal &total : totals)
-        t.SetInOwner(total.field,
-                     t.database().value("SELECT coalesce(sum(" + quotedName(total.of) + "),0) FROM " + t.SqlName()
+        t.setInOwner(total.field,
+                     t.database().value("SELECT coalesce(sum(" + quotedName(total.of) + "),0) FROM " + t.sqlName()
                                             + " WHERE " + quotedName(ownerField) + "=?1",
                                         {ownerId}));
 }
@@ -113,7 +113,7 @@ void QzTable::Private::showInOwner(const QList<int> &ids)
 {
     if (!owner || goesWithOwner || !owner->isEditing() || !ids.contains((*owner)["@I"].asInteger()))
         return;
-    owner->NoteDetailsChanged();
+    owner->noteDetailsChanged();
     for (const ForOwner &next : std::exchange(forOwner, {}))
         if (next.id == (*owner)["@I"].asInteger())
             showErrors([&] { (*owner)[next.field].setValue(next.value); }); // the detail is stored, whatever it says
@@ -181,12 +181,12 @@ void QzTable::Private::deleteTogether(const QList<int> &owners)
 {
     const auto [condition, values] = keyCondition(quotedName(ownerField), owners);
     const QList<int> rows =
-        listOf<int>("SELECT \"@I\" FROM " + t.SqlName() + " WHERE " + condition + " ORDER BY \"@I\" DESC", values);
+        listOf<int>("SELECT \"@I\" FROM " + t.sqlName() + " WHERE " + condition + " ORDER BY \"@I\" DESC", values);
     if (rows.isEmpty())
         return;
     refuseTypedRows(t.database(), t.database().folderOf(t.tableName()), t.tableName(), rows);
     deleteDetails(rows);
-    DeleteCountedRows(t.tableName(), condition, values);
+    deleteCountedRows(t.tableName(), condition, values);
     if (t.active())
         t.refresh();
 }

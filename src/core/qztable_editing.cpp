@@ -45,14 +45,14 @@ void PostWithFieldCheck(Dataset &dataset)
     }
 }
 
-void StayOn(QzTable &table, int id)
+void stayOn(QzTable &table, int id)
 {
     if (table["@I"].asInteger() != id && !table.Locate("@I", {id}))
         throw Error("Pozycja jest zapisana, ale lista jej teraz nie pokazuje. Pokaż ją, żeby wpisać coś do niej.");
 }
 
-void PostAndStay(QzTable &table)
+void postAndStay(QzTable &table)
 {
     PostWithFieldCheck(table);
-    StayOn(table, table.lastPosted());
+    stayOn(table, table.lastPosted());
 }

@@ -3,7 +3,7 @@
 #include "core/qztable_p.h"
 #include "core/session.h"
 
-void QzTable::ApplyFilterParts(int parts)
+void QzTable::applyFilterParts(int parts)
 {
     m_q->savedFilters.clear();
     m_q->applyFilter({.window = parts & WindowPart ? WindowFilter : QString(),
@@ -76,7 +76,7 @@ Condition QzTable::Private::condition(const Filter &parts) const
     all += conditionFromFilter(parts.window, column);
     all += conditionFromFilter(parts.properties, column);
     if (parts.highlighted && column("@P"))
-        all += {CurrentUserMark(), {}};
+        all += {currentUserMark(), {}};
     return all;
 }
 

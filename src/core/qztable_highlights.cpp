@@ -32,15 +32,15 @@ bool QzTable::IsHighlighted() const
     return mask && (mask->asInteger() & CurrentUserBit()) != 0;
 }
 
-std::vector<int> QzTable::HighlightedRows() const
+std::vector<int> QzTable::highlightedRows() const
 {
-    return findField("@P") ? rowsWhere(CurrentUserMark(), {}) : std::vector<int>();
+    return findField("@P") ? rowsWhere(currentUserMark(), {}) : std::vector<int>();
 }
 
-QList<int> QzTable::HighlightedIds() const
+QList<int> QzTable::highlightedIds() const
 {
     QList<int> ids;
-    for (const int row : HighlightedRows())
+    for (const int row : highlightedRows())
         ids << rowBookmark(row).key.value(0).toInt();
     return ids;
 }
@@ -57,7 +57,7 @@ bool QzTable::Private::canMark() const
 static QString settingMarks(int user, bool isOn, bool hasText)
 {
     QString sql = QString(isOn ? R"("@P"=coalesce("@P",0)|(%1))" : R"("@P"=coalesce("@P",0)-(coalesce("@P",0)&(%1)))")
-                      .arg(UserBit(user));
+                      .arg(userBit(user));
     if (hasText) {
         const QString marks = isOn ? QString(R"((coalesce("@PS",'')||substr('%1',length(coalesce("@PS",''))+1)))")
                                          .arg(QString(marksLength, u'0'))
@@ -78,9 +78,9 @@ void QzTable::Private::mark(const QList<int> &on, const QList<int> &off)
         if (ids.isEmpty())
             continue;
         const auto [chosen, keys] = keyCondition(quotedName("@I"), ids);
-        t.database().exec("UPDATE " + t.SqlName() + " SET "
+        t.database().exec("UPDATE " + t.sqlName() + " SET "
                               + settingMarks(CurrentUserNumber(), isOn, t.findField("@PS") != nullptr) + " WHERE "
-                              + chosen + " AND " + (isOn ? "NOT " : "") + CurrentUserMark(),
+                              + chosen + " AND " + (isOn ? "NOT " : "") + currentUserMark(),
                           keys);
     }
     together.commit();
@@ -95,7 +95,7 @@ static void forgetHighlights(int user, const QString &folder)
     for (const TableDef &table : Catalogue::instance().tables())
         if (table.column("@P") && database().tableExists(folder, table.name))
             database().exec("UPDATE " + database().schema(folder) + '.' + quotedName(table.name) + " SET "
-                            + settingMarks(user, false, table.column("@PS") != nullptr) + " WHERE " + UserMark(user));
+                            + settingMarks(user, false, table.column("@PS") != nullptr) + " WHERE " + userMark(user));
     together.commit();
 }
 
@@ -118,9 +118,9 @@ static QStringList forgetHighlightsWherePossible(int user)
     return left;
 }
 
-void ForgetHighlightsOf(int user)
+void forgetHighlightsOf(int user)
 {
-    if (UserBit(user) == 0)
+    if (userBit(user) == 0)
         return;
     QStringList left;
     for (const QString &folder : forgetHighlightsWherePossible(user)) {
@@ -160,7 +160,7 @@ void QzTable::Private::keepOthersMarks()
     const bool clear = (mask->asInteger() & own) == 0;
     const QString columns = t.findField("@PS") ? R"("@P","@PS")" : R"("@P")";
     const auto rows =
-        t.database().select("SELECT " + columns + " FROM " + t.SqlName() + R"( WHERE "@I"=?1)", {t["@I"].asInteger()});
+        t.database().select("SELECT " + columns + " FROM " + t.sqlName() + R"( WHERE "@I"=?1)", {t["@I"].asInteger()});
     if (rows.isEmpty())
         return;
     const int stored = rows[0][0].toInt();
@@ -174,13 +174,13 @@ void QzTable::Private::keepOthersMarks()
 void QzTable::HighlightAll()
 {
     finishEdit();
-    HighlightRows(m_q->shownIds(), true);
+    highlightRows(m_q->shownIds(), true);
 }
 
 void QzTable::UnhighlightAll()
 {
     finishEdit();
-    HighlightRows(m_q->shownIds(), false);
+    highlightRows(m_q->shownIds(), false);
 }
 
 void QzTable::InvertHighlights()
@@ -188,7 +188,7 @@ void QzTable::InvertHighlights()
     if (!m_q->canMark())
         return;
     finishEdit();
-    const QList<int> off = HighlightedIds();
+    const QList<int> off = highlightedIds();
     QList<int> on;
     auto next = off.begin();
     for (const int id : m_q->shownIds())
@@ -199,7 +199,7 @@ void QzTable::InvertHighlights()
     m_q->mark(on, off);
 }
 
-void QzTable::HighlightRows(const QList<int> &ids, bool on)
+void QzTable::highlightRows(const QList<int> &ids, bool on)
 {
     if (ids.isEmpty() || !m_q->canMark())
         return;
@@ -236,7 +236,7 @@ void QzTable::DeleteHighlighted()
     NotifyWindow(TableMessage::HighlightChanged);
 }
 
-bool QzTable::DeletingHighlighted() const
+bool QzTable::deletingHighlighted() const
 {
     return m_q->deletingMarked;
 }
@@ -251,7 +251,7 @@ int QzTable::Private::deleteMarked()
         t.BeforeDeleteConfirmation = confirmation;
         showErrors([&] { t.setSqlLayer("marked", {}); });
     });
-    const auto [condition, values] = keyCondition(quotedName("@I"), t.HighlightedIds());
+    const auto [condition, values] = keyCondition(quotedName("@I"), t.highlightedIds());
     t.setSqlLayer("marked", condition, values); // each deletion reads them again: by their keys, not all rows
     Progress progress(20, t.recordCount(), "Usuwanie podświetlonych pozycji", "Usuwanie");
     int deleted = 0;
@@ -284,7 +284,7 @@ static bool namesRowsOfFirm(const QzTable &table, const Field &field)
             && std::ranges::count(named->columns, QStringLiteral("FIRM"), &ColumnDef::refersTo) > 0);
 }
 
-void QzTable::StoreBuffer()
+void QzTable::storeBuffer()
 {
     m_q->buffer.clear();
     m_q->bufferKeys.clear();
@@ -297,7 +297,7 @@ void QzTable::StoreBuffer()
         }
 }
 
-int QzTable::CopiedId() const
+int QzTable::copiedId() const
 {
     return FillFromBuffer ? m_q->buffer.value("@I").toInt() : 0;
 }

@@ -11,7 +11,7 @@ void QzTable::Private::prepareOwnOrder()
     if (!t.findField("@J"))
         return;
     Database &db = t.database();
-    const QString table = t.SqlName();
+    const QString table = t.sqlName();
     if (mayWrite(db, t.databaseName()) && hasRows(db, table + R"( WHERE coalesce("@J",0)=0)")) {
         Transaction transaction(db, t.databaseName());
         db.exec(QString(R"(WITH places AS (
@@ -41,7 +41,7 @@ void QzTable::Private::shiftOwnOrder()
         *place = orderBefore + 1;
     else if (place->asInteger() == orderBefore)
         return;
-    t.database().exec("UPDATE " + t.SqlName() + R"( SET "@J"="@J"+1 WHERE "@J">=?1 AND "@I"<>?2)",
+    t.database().exec("UPDATE " + t.sqlName() + R"( SET "@J"="@J"+1 WHERE "@J">=?1 AND "@I"<>?2)",
                       {place->asInteger(), t["@I"].asInteger()});
     orderShifted = true;
 }

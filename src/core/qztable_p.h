@@ -79,7 +79,7 @@ struct QzTable::Private {
     void noteNewDetail();
     void refuseNewDetails();
     void askAboutDetails() const;
-    bool holdsRows() const; ///< see `HoldRows`
+    bool holdsRows() const; ///< see `holdRows`
 
     // --- What is half typed (halftyped.cpp)
     class Told;
@@ -87,7 +87,7 @@ struct QzTable::Private {
     /// The row that is noted. Shared with what runs after a commit: the table may be gone then.
     std::shared_ptr<int> noted = std::make_shared<int>(0);
     int began = 0; ///< the turn of the edit
-    bool ownDetailsGoBack = false; ///< see `GiveBackDetails`
+    bool ownDetailsGoBack = false; ///< see `giveBackDetails`
     void note(const QVariant &before, int turn) const;
     void noteTyped() const;
     void noteInOwner() const; ///< before a detail changes
@@ -104,8 +104,8 @@ struct QzTable::Private {
     QzTable *owner = nullptr; ///< whose details these rows are
     QString ownerField;
     QList<DetailTotal> totals;
-    std::function<void(int)> release; ///< of rows that are only held, see `HoldRows`
-    int ownerId = 0; ///< see `OwnerId`
+    std::function<void(int)> release; ///< of rows that are only held, see `holdRows`
+    int ownerId = 0; ///< see `QzTable::ownerId`
     bool goesWithOwner = false; ///< being deleted with it
     QList<int> ownersOfRow() const; ///< two when it moves from one to the other
     void tellOwners(const QList<int> &ids); ///< in the transaction that stored or deleted the row

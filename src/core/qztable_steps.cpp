@@ -26,7 +26,7 @@ void QzTable::doBeforeInsert()
     NotifyWindow(TableMessage::BeforeInsert);
 }
 
-void QzTable::CheckInsert()
+void QzTable::checkInsert()
 {
     const LinkSuspended quiet(*this);
     doBeforeInsert();
@@ -120,7 +120,7 @@ void QzTable::Private::confirmPost()
 {
     if (!t.BeforePostConfirmation)
         return;
-    const Answer answer = ConfirmMsg(PostQuestion(t), Buttons::YesNoCancel);
+    const Answer answer = ConfirmMsg(postQuestion(t), Buttons::YesNoCancel);
     if (answer == Answer::No) {
         const bool confirmation = std::exchange(t.BeforeCancelConfirmation, false);
         const auto restore = qScopeGuard([&] { t.BeforeCancelConfirmation = confirmation; });
@@ -144,7 +144,7 @@ void QzTable::insidePostBeforeWrite()
     m_q->collectUseCounts(false);
     m_q->refuseGone();
     if (!m_silent)
-        RefuseClosedMeanwhile(*this, m_q->closedThen);
+        refuseClosedMeanwhile(*this, m_q->closedThen);
 }
 
 void QzTable::insidePostAfterWrite()
@@ -171,9 +171,9 @@ void QzTable::doAfterPost()
 void QzTable::doBeforeCancel()
 {
     if (!m_silent) {
-        if (!MayCancel())
+        if (!mayCancel())
             throw Error("Nie możesz zrezygnować ze zmian jeśli zmodyfikowałeś " + KeptDetails() + '.');
-        if (BeforeCancelConfirmation && !m_q->ask(CancelQuestion(*this)))
+        if (BeforeCancelConfirmation && !m_q->ask(cancelQuestion(*this)))
             throw AbortError();
         for (QzTable *detail : m_q->details)
             detail->cancel(); // one that is still being typed would be stored when its table moves on
@@ -213,7 +213,7 @@ void QzTable::doAfterCancel()
                 return;
             refresh();
             for (QzTable *detail : m_q->details)
-                detail->ShowWritten();
+                detail->showWritten();
         },
         [&] {
             if (!m_silent)
@@ -254,7 +254,7 @@ void QzTable::insideDelete()
     if (!m_silent && m_q->timesUsed() > 0) // since the question somebody began to use it
         throw Error("Tej pozycji nie można usunąć, gdyż jest ona używana.");
     if (!m_silent) {
-        RefuseClosedMeanwhile(*this, m_q->closedThen);
+        refuseClosedMeanwhile(*this, m_q->closedThen);
         m_q->refuseNewDetails();
     }
     if (!m_q->details.empty())

@@ -3,7 +3,7 @@
 #include "core/exceptions.h"
 #include "core/qztable_p.h"
 
-void QzTable::Veto()
+void QzTable::veto()
 {
     AbortFlag = true;
     throw AbortError();

@@ -31,7 +31,7 @@ QString UsingWindowsText(const QString &master)
         if (relation.master != master)
             continue;
         const QzTable *table = DataModules::findTable(relation.detail);
-        QString name = table ? table->OutTableName() : Catalogue::instance().find(relation.detail)->label;
+        QString name = table ? table->outTableName() : Catalogue::instance().find(relation.detail)->label;
         name = "- " + (name.isEmpty() ? relation.detail : name);
         if (!windows.contains(name))
             windows << name;
@@ -140,7 +140,7 @@ UseCountChanges UseCountChanges::raises() const
     return up;
 }
 
-UseCountChanges UsesOfShared(int firm)
+UseCountChanges usesOfShared(int firm)
 {
     Database &db = database();
     const QString folder = db.root() + "/DANE." + QString::number(firm);

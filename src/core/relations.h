@@ -43,7 +43,7 @@ private:
 };
 
 /// What rows in a firm's folder use of dictionaries that all firms share.
-UseCountChanges UsesOfShared(int firm);
+UseCountChanges usesOfShared(int firm);
 
 /// Counts every use again; throws when somebody else works on the database. Dictionaries that firms share are counted
 /// over all firms; `allFirms` also mends the firms' own ones, else only the current firm's.

@@ -28,7 +28,7 @@ std::function<void()> repair(const QzTable &table, std::function<void()> work)
         } catch (const Error &error) {
             if (!opensAllTheSame(error))
                 throw;
-            tellNotMended(table.OutTableName(), error);
+            tellNotMended(table.outTableName(), error);
         }
     };
 }

@@ -15,14 +15,14 @@ static QString missingText(const QString &place, RequiredValues values)
                              : "Nieokreślone pola" + (place.isEmpty() ? place : " w " + place) + ":\r" + missing;
 }
 
-Error WrongField(const QString &column, const QString &text)
+Error wrongField(const QString &column, const QString &text)
 {
     Error error(text);
     error.field = column;
     return error;
 }
 
-void GoOnOnlyIfConfirmed(const QString &question, const QString &column)
+void goOnOnlyIfConfirmed(const QString &question, const QString &column)
 {
     if (confirmed(question))
         return;
@@ -31,7 +31,7 @@ void GoOnOnlyIfConfirmed(const QString &question, const QString &column)
     throw goesBack;
 }
 
-void GoOnDespite(QStringList doubts)
+void goOnDespite(QStringList doubts)
 {
     doubts.removeAll(QString());
     if (doubts.isEmpty())
@@ -39,7 +39,7 @@ void GoOnDespite(QStringList doubts)
     if (doubts.size() > 1)
         for (int i = 0; i < doubts.size(); ++i)
             doubts[i] = QString::number(i + 1) + ". " + doubts[i].replace("\r\r", "\r");
-    GoOnOnlyIfConfirmed(doubts.join("\r\r") + "\r\rKontynuować?");
+    goOnOnlyIfConfirmed(doubts.join("\r\r") + "\r\rKontynuować?");
 }
 
 QString doubtAbout(const QString &what, const QStringList &found, const QString &how)
@@ -50,16 +50,16 @@ QString doubtAbout(const QString &what, const QStringList &found, const QString 
     return lines.isEmpty() ? QString() : what + '\r' + firstLines(lines) + (how.isEmpty() ? how : "\r\r" + how);
 }
 
-void RefuseWithout(const QString &place, RequiredValues values)
+void refuseWithout(const QString &place, RequiredValues values)
 {
     if (const QString text = missingText(place, values); !text.isEmpty())
         throw Error(ErrorKind::FieldRequired, text);
 }
 
-void AskWithout(const QString &place, RequiredValues values)
+void askWithout(const QString &place, RequiredValues values)
 {
     if (const QString text = missingText(place, values); !text.isEmpty())
-        GoOnOnlyIfConfirmed(text + "\r\rKontynuować?");
+        goOnOnlyIfConfirmed(text + "\r\rKontynuować?");
 }
 
 /// The column of a value, which its window calls by its name or label.
@@ -77,7 +77,7 @@ static QString columnOf(const QzTable &row, const RequiredValue &value)
 static void inWindow(const QzTable &row, RequiredValues values, void (*check)(const QString &place, RequiredValues))
 {
     try {
-        check("oknie " + row.OutTableName(), values);
+        check("oknie " + row.outTableName(), values);
     } catch (Error &error) {
         for (const RequiredValue &value : values)
             if (!value.given && error.field.isEmpty())
@@ -86,12 +86,12 @@ static void inWindow(const QzTable &row, RequiredValues values, void (*check)(co
     }
 }
 
-void RefuseWithout(const QzTable &row, RequiredValues values)
+void refuseWithout(const QzTable &row, RequiredValues values)
 {
-    inWindow(row, values, RefuseWithout);
+    inWindow(row, values, refuseWithout);
 }
 
-void AskWithout(const QzTable &row, RequiredValues values)
+void askWithout(const QzTable &row, RequiredValues values)
 {
-    inWindow(row, values, AskWithout);
+    inWindow(row, values, askWithout);
 }

@@ -17,22 +17,22 @@ using RequiredValues = std::initializer_list<RequiredValue>;
 
 /// Asks, and ends the post silently unless the user says yes: "… Kontynuować?". The row's window leads to `column`
 /// then.
-void GoOnOnlyIfConfirmed(const QString &question, const QString &column = {});
+void goOnOnlyIfConfirmed(const QString &question, const QString &column = {});
 
 /// The same about all that speaks against going on, in one message. An empty text tells nothing.
-void GoOnDespite(QStringList doubts);
+void goOnDespite(QStringList doubts);
 /// One of them: what was found, a line for each, and what helps. "" when nothing was.
 QString doubtAbout(const QString &what, const QStringList &found, const QString &how = {});
 
 /// For rules that refuse what stands in one column: the row's window leads there.
-Error WrongField(const QString &column, const QString &text);
+Error wrongField(const QString &column, const QString &text);
 
 // For the rules before a post. They tell all that is missing at once: "Nieokreślone pola w oknie KASA:\r- Data\r-
 // Kwota\r". The place is the table's window, or what is given: "POZYCJI wpisu", or "" for none. Of a table's window the
 // first one that is missing gets the keyboard.
 
-void RefuseWithout(const QzTable &row, RequiredValues values);
-void RefuseWithout(const QString &place, RequiredValues values);
+void refuseWithout(const QzTable &row, RequiredValues values);
+void refuseWithout(const QString &place, RequiredValues values);
 /// Asks whether to go on without them; ends the post silently when the user says no.
-void AskWithout(const QzTable &row, RequiredValues values);
-void AskWithout(const QString &place, RequiredValues values);
+void askWithout(const QzTable &row, RequiredValues values);
+void askWithout(const QString &place, RequiredValues values);

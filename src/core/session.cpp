@@ -52,12 +52,12 @@ void Session::clear()
     m_dates = WorkDates::atStart();
 }
 
-int UserBit(int user)
+int userBit(int user)
 {
     return user >= 1 && user <= 32 ? int(1u << (user - 1)) : 0;
 }
 
-QString UserMark(int user)
+QString userMark(int user)
 {
-    return QString(R"((coalesce("@P",0)&(%1))<>0)").arg(UserBit(user));
+    return QString(R"((coalesce("@P",0)&(%1))<>0)").arg(userBit(user));
 }

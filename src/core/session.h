@@ -78,15 +78,15 @@ inline int CurrentUserNumber()
 {
     return session().user().number;
 }
-int UserBit(int user); ///< his bit in "@P"; 0 for nobody, and for users behind the 32nd
-QString UserMark(int user); ///< SQL over a row that has "@P": whether the user highlighted it
+int userBit(int user); ///< his bit in "@P"; 0 for nobody, and for users behind the 32nd
+QString userMark(int user); ///< SQL over a row that has "@P": whether the user highlighted it
 inline int CurrentUserBit()
 {
-    return UserBit(CurrentUserNumber());
+    return userBit(CurrentUserNumber());
 }
-inline QString CurrentUserMark()
+inline QString currentUserMark()
 {
-    return UserMark(CurrentUserNumber());
+    return userMark(CurrentUserNumber());
 }
 inline bool IsAdministrator()
 {
@@ -101,7 +101,7 @@ inline QDate WorkingPeriodBegin()
     return session().dates().periodBegin;
 }
 /// The date of work where the working period has no beginning.
-inline QDate FirstWorkingDay()
+inline QDate firstWorkingDay()
 {
     return WorkingPeriodBegin().isValid() ? WorkingPeriodBegin() : WorkingDate();
 }

@@ -61,7 +61,7 @@ QString header(const char *kind)
         QString("------------ %1 ").arg(kind).leftJustified(31, u'-') + ' ' + formatDateTime(Clock::now()) + "\r\n";
     if (qstrcmp(kind, "STARTED") == 0)
         text += label("OS", QSysInfo::prettyProductName() + ' ' + QSysInfo::kernelVersion())
-            + label("Version", ProgramVersionAndDate());
+            + label("Version", programVersionAndDate());
     if (!session().activeWindow.isEmpty())
         text += label("ActiveForm", session().activeWindow);
     return text;
@@ -95,7 +95,7 @@ void OpenSessionLog()
     }
 }
 
-bool OwnsSessionLog()
+bool ownsSessionLog()
 {
     return sessionLog.has_value();
 }

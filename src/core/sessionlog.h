@@ -7,7 +7,7 @@
 // BIN/log.txt. Nothing here ever throws.
 
 void OpenSessionLog(); ///< once after the logon
-bool OwnsSessionLog(); ///< false while another program has the user's
+bool ownsSessionLog(); ///< false while another program has the user's
 void CloseSessionLog();
 void LogException(const QString &original, const QString &polish, bool terminate, bool raiseAgain);
 void LogErrorMsg(const QString &message);

@@ -32,25 +32,25 @@ void OpenTableClone(Table &source, Table &second, ClonePosition position)
 
 static QString askInWindow(const QzTable &table, const char *ofNewRow, const char *ofChanges)
 {
-    const QString window = table.OutTableName().isEmpty() ? QString() : " w oknie " + table.OutTableName();
+    const QString window = table.outTableName().isEmpty() ? QString() : " w oknie " + table.outTableName();
     return (table.state() == DatasetState::Insert ? ofNewRow : ofChanges) + window + "?";
 }
 
-QString PostQuestion(const QzTable &table)
+QString postQuestion(const QzTable &table)
 {
     return askInWindow(table, "Zatwierdzić nową pozycję", "Wprowadzić zmiany");
 }
 
-QString CancelQuestion(const QzTable &table)
+QString cancelQuestion(const QzTable &table)
 {
     return askInWindow(table, "Zrezygnować z nowej pozycji", "Zrezygnować ze zmian");
 }
 
-std::optional<Row> StoredRow(const QString &table, int key)
+std::optional<Row> storedRow(const QString &table, int key)
 {
     Table rows(database(), table);
     rows.open();
-    return rows.findKey({key}) ? std::optional(CurrentRow(rows)) : std::nullopt;
+    return rows.findKey({key}) ? std::optional(currentRow(rows)) : std::nullopt;
 }
 
 int NextMaxPlusOne(const QString &folder, const QString &table, const QString &field)

@@ -14,11 +14,11 @@ enum class ClonePosition { Anywhere, SameRow, SameRowIfThere };
 void OpenTableClone(Table &source, Table &second, ClonePosition position = ClonePosition::Anywhere);
 
 // What the user is asked about the row being typed: "Wprowadzić zmiany w oknie KASA?"
-QString PostQuestion(const QzTable &table);
-QString CancelQuestion(const QzTable &table);
+QString postQuestion(const QzTable &table);
+QString cancelQuestion(const QzTable &table);
 
 /// A row by its key, with its lookups; nothing when it is gone. What is being typed into it somewhere doesn't count.
-std::optional<Row> StoredRow(const QString &table, int key);
+std::optional<Row> storedRow(const QString &table, int key);
 /// The largest value of the column + 1; 1 in an empty table.
 int NextMaxPlusOne(const QString &folder, const QString &table, const QString &field);
 bool GetFirmBoolean(const QString &field); ///< a column of the current firm's row in FIRM; false without one

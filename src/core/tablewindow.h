@@ -30,7 +30,7 @@ enum class TableMessage {
 };
 
 /// The window that shows a table. It is told of every step of the table, in the order of its steps, and can refuse
-/// those that are still to come by `QzTable::Veto`.
+/// those that are still to come by `QzTable::veto`.
 class TableWindow {
 public:
     virtual ~TableWindow() = default;

@@ -41,7 +41,7 @@ static void takeOverTempFolder()
     IniWriteString(u"LastTempDir", u"Name", 1, session().tempFolder);
 }
 
-void ReadSoundSettings()
+void readSoundSettings()
 {
     const auto on = [](const char *kind) { return IniReadBool(u"Dźwięki", QString(kind), 1, false); };
     sounds() = {on("Error"), on("Warning"), on("Information"), on("Confirmation")};
@@ -120,7 +120,7 @@ void ApplyUserSettings(const User &user)
             shortenLayoutKeys(usual);
         }
     takeOverTempFolder();
-    ReadSoundSettings();
+    readSoundSettings();
     writeMklFontTags();
     session().setUser(user);
     OpenSessionLog();

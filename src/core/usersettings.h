@@ -10,7 +10,7 @@ struct User;
 void ApplyUserSettings(const User &user);
 /// At the end of the session, or before the database changes.
 void releaseUserSettings();
-void ReadSoundSettings(); ///< which messages beep, after the user changed that
+void readSoundSettings(); ///< which messages beep, after the user changed that
 
 /// The tags with which layout templates switch bold and small print on and off, section "MKL" of the user's settings.
 struct MklFontTags {

@@ -12,7 +12,7 @@
 
 TdtmWaluty::TdtmWaluty() : DataModule("dtmWaluty")
 {
-    tblWaluty.OwnDetails(tblWalutyPoz, "@I_WALUTY");
+    tblWaluty.ownDetails(tblWalutyPoz, "@I_WALUTY");
     tblWalutyPoz.setIndexName("IWaluta_Data");
     bindCurrencies();
     bindRates();
@@ -25,7 +25,7 @@ void TdtmWaluty::bindCurrencies()
     tblWaluty["Mnoznik"].displayFormat = "0";
     tblWaluty.on.calcFields += [this] {
         const Field &place = tblWaluty["NAZWA_NUM"];
-        tblWaluty["Kraj"] = place.isNull() ? QString() : CurrencyCountry(place.asInteger());
+        tblWaluty["Kraj"] = place.isNull() ? QString() : currencyCountry(place.asInteger());
         tblWaluty["Mnoznik"] = CurrencyUnit(place.asInteger());
     };
     tblWaluty.on.beforePost += [this] {
@@ -41,7 +41,7 @@ void TdtmWaluty::bindCurrencies()
     tblWaluty.on.afterPost += [this] { offerFirstRates(); };
     tblWaluty.KeptDetails = [] { return "pozycje"; };
     tblWaluty.on.beforeDelete += [this] {
-        if (tblWaluty["@I"].asInteger() == DM().ZlotyId())
+        if (tblWaluty["@I"].asInteger() == DM().zlotyId())
             throw Error("Nie można usunąć waluty PLN.");
     };
 }
@@ -50,10 +50,10 @@ void TdtmWaluty::bindRates()
 {
     QzTable &rate = tblWalutyPoz;
     rate.on.beforeInsert += rate.on.beforeEdit += rate.on.beforeDelete += [this] { EditWithRetry(tblWaluty); };
-    KeepRateRules(rate);
+    keepRateRules(rate);
 }
 
-void TdtmWaluty::KeepRateRules(QzTable &rate)
+void TdtmWaluty::keepRateRules(QzTable &rate)
 {
     rate.on.newRecord += [this, &rate] { proposeRate(rate); };
     rate.on.beforePost += [&rate] { checkRate(rate); };
@@ -76,16 +76,16 @@ void TdtmWaluty::KeepRateRules(QzTable &rate)
 
 void TdtmWaluty::checkRate(const QzTable &rate)
 {
-    const bool zloty = rate["@I_WALUTY"].asInteger() == DM().ZlotyId();
-    RefuseWithout(rate, {{"Data", zloty || !rate["DATA"].isNull()}, {"Kurs", rate["KURS"].asCurrency() > 0}});
+    const bool zloty = rate["@I_WALUTY"].asInteger() == DM().zlotyId();
+    refuseWithout(rate, {{"Data", zloty || !rate["DATA"].isNull()}, {"Kurs", rate["KURS"].asCurrency() > 0}});
     if (!zloty
         && hasRows(R"(bin."WALPOZ" WHERE "@I_WALUTY"=?1 AND "DATA"=?2 AND "@I"<>?3)",
                    {rate["@I_WALUTY"].value(), rate["DATA"].value(), rate["@I"].value()}))
         throw Error("Kurs z tego dnia już istnieje.");
-    AskAboutFarRate(rate, "KURS", rate["@I_WALUTY"].asInteger(), rate["DATA"].asDate());
+    askAboutFarRate(rate, "KURS", rate["@I_WALUTY"].asInteger(), rate["DATA"].asDate());
 }
 
-void TdtmWaluty::AskAboutFarRate(const QzTable &row, const QString &column, int currency, QDate day)
+void TdtmWaluty::askAboutFarRate(const QzTable &row, const QString &column, int currency, QDate day)
 {
     constexpr int month = 31, year = 366;
     const Currency rate = row[column].asCurrency();
@@ -114,7 +114,7 @@ void TdtmWaluty::AskAboutFarRate(const QzTable &row, const QString &column, int 
     if (known.empty() || std::ranges::any_of(known, isUsual))
         return;
     const auto &[nearest, itsDay] = *std::ranges::min_element(known, {}, daysTo);
-    GoOnOnlyIfConfirmed("Kurs " + formatAmount(rate, 4) + " bardzo różni się od kursu " + formatAmount(nearest, 4)
+    goOnOnlyIfConfirmed("Kurs " + formatAmount(rate, 4) + " bardzo różni się od kursu " + formatAmount(nearest, 4)
                             + " z dnia " + formatDate(itsDay) + ". Czy jest prawidłowy?",
                         column);
 }
@@ -125,7 +125,7 @@ void TdtmWaluty::proposeRate(QzTable &rate)
 {
     const int currency = rate["@I_WALUTY"].asInteger();
     QDate day = m_missing.value(currency);
-    if (!day.isValid() || QuotedRate(currency, day).rate.isKnown()) {
+    if (!day.isValid() || quotedRate(currency, day).rate.isKnown()) {
         const DayRate last = rateFound(R"("@I_WALUTY"=?1 ORDER BY "DATA" DESC)", {currency});
         day = last.day.isValid() ? last.day.addDays(1) : WorkingDate();
     }
@@ -148,27 +148,27 @@ DayRate TdtmWaluty::rateFound(const QString &condition, const QVariantList &valu
 {
     for (const auto &[id, currency, rate, day] : rowsOf<int, int, Currency, QDate>(
              R"(SELECT "@I","@I_WALUTY","KURS","DATA" FROM bin."WALPOZ" WHERE )" + condition + " LIMIT 1", values))
-        return {{rate, UnitOf(currency)}, id, day};
+        return {{rate, unitOf(currency)}, id, day};
     return {};
 }
 
-DayRate TdtmWaluty::RateAtRow(int row)
+DayRate TdtmWaluty::rateAtRow(int row)
 {
     return rateFound(R"("@I"=?1)", {row});
 }
 
 /// The rate of that day or of the last working day before it.
-DayRate TdtmWaluty::QuotedRate(int currency, QDate day)
+DayRate TdtmWaluty::quotedRate(int currency, QDate day)
 {
     const DayRate last = rateFound(R"("@I_WALUTY"=?1 AND "DATA"<=?2 ORDER BY "DATA" DESC)", {currency, day});
     return last.rate.isKnown() && last.day >= workingDayUpTo(day) ? last : DayRate();
 }
 
-bool TdtmWaluty::HasNewRate(const GivenRate &rate, Currency now)
+bool TdtmWaluty::hasNewRate(const GivenRate &rate, Currency now)
 {
     if (now != rate.given.rate.rate || !rate.day.isValid())
         return false;
-    const DayRate quoted = QuotedRate(rate.currency, rate.day);
+    const DayRate quoted = quotedRate(rate.currency, rate.day);
     return quoted.rate.isKnown() && (quoted.row != rate.given.row || quoted.rate != rate.given.rate);
 }
 
@@ -186,10 +186,10 @@ DayRate TdtmWaluty::RateAtDate(int currency, QDate day, const RateLookup &how)
     const QString code = CodeOf(currency);
     if (code.isEmpty())
         throw Error("Nie można znaleźć wybranej waluty.");
-    if (currency == DM().ZlotyId())
+    if (currency == DM().zlotyId())
         return {{1, 1}, rateFound(R"("@I_WALUTY"=?1)", {currency}).row};
 
-    DayRate found = QuotedRate(currency, day);
+    DayRate found = quotedRate(currency, day);
     if (found.rate.isKnown())
         return found;
     const QDate quoted = workingDayUpTo(day);
@@ -199,7 +199,7 @@ DayRate TdtmWaluty::RateAtDate(int currency, QDate day, const RateLookup &how)
                                                          : "Waluta " + code + " ma nieokreślone kursy.";
     };
     if (fetchTables(reason(), quoted, how.quiet))
-        if (found = QuotedRate(currency, day); found.rate.isKnown())
+        if (found = quotedRate(currency, day); found.rate.isKnown())
             return found;
     found = nearestRate(currency, day);
     if (!how.quiet) {
@@ -212,7 +212,7 @@ DayRate TdtmWaluty::RateAtDate(int currency, QDate day, const RateLookup &how)
     return found;
 }
 
-int TdtmWaluty::UnitOf(int currency)
+int TdtmWaluty::unitOf(int currency)
 {
     return CurrencyUnit(database().value(R"(SELECT "NAZWA_NUM" FROM bin."WALUTY" WHERE "@I"=?1)", {currency}).toInt());
 }
@@ -220,19 +220,19 @@ int TdtmWaluty::UnitOf(int currency)
 QString TdtmWaluty::CodeOf(int currency)
 {
     const QVariant place = database().value(R"(SELECT "NAZWA_NUM" FROM bin."WALUTY" WHERE "@I"=?1)", {currency});
-    return place.isNull() ? QString() : CurrencyCode(place.toInt());
+    return place.isNull() ? QString() : currencyCode(place.toInt());
 }
 
 int TdtmWaluty::FindByCode(const QString &code)
 {
     const QVariant currency =
-        database().value(R"(SELECT "@I" FROM bin."WALUTY" WHERE "NAZWA_NUM"=?1)", {CurrencyPlace(code)});
+        database().value(R"(SELECT "@I" FROM bin."WALUTY" WHERE "NAZWA_NUM"=?1)", {currencyPlace(code)});
     return currency.isNull() ? -1 : currency.toInt();
 }
 
 bool isForeignCurrency(int currency)
 {
-    return currency != 0 && currency != DM().ZlotyId();
+    return currency != 0 && currency != DM().zlotyId();
 }
 
 QDate rateDay(QDate issued, QDate sold)

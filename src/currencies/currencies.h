@@ -36,20 +36,20 @@ public:
     QzTable tblWalutyPoz{*this, "tblWalutyPoz", "WALPOZ"}; ///< of the currency that `tblWaluty` stands on
 
     /// What holds for the rates of `tblWalutyPoz` holds for a window's own table of them, too.
-    void KeepRateRules(QzTable &rates);
+    void keepRateRules(QzTable &rates);
 
     /// The rate in force on a day: that of the day or of the last working day before it. Without one another day's is
     /// taken, an earlier one if there is any, and the user is warned. May ask, so never call it inside a transaction.
     DayRate RateAtDate(int currency, QDate day, const RateLookup &how = {});
     /// The same from the tables that are there: no other day's, nothing is asked or fetched. Unknown without one.
-    DayRate QuotedRate(int currency, QDate day);
+    DayRate quotedRate(int currency, QDate day);
     /// Somebody typed the day's rate meanwhile, or mended it: a document that still has the one it was given takes the
     /// new one. `now` is the document's rate; what its user typed or chose stays.
-    bool HasNewRate(const GivenRate &rate, Currency now);
-    DayRate RateAtRow(int row); ///< the rate that a document remembers as "@IKurs"; unknown for a row that is gone
+    bool hasNewRate(const GivenRate &rate, Currency now);
+    DayRate rateAtRow(int row); ///< the rate that a document remembers as "@IKurs"; unknown for a row that is gone
     /// For rules before a post: a rate that was typed now and is far from those of its time may have its comma or two
     /// digits in the wrong place. Where nobody keeps the table, other documents tell what is usual.
-    static void AskAboutFarRate(const QzTable &row, const QString &column, int currency, QDate day);
+    static void askAboutFarRate(const QzTable &row, const QString &column, int currency, QDate day);
 
     // The central bank's tables. The address of its service is a setting, "Kursy" in the section "Serwis" of
     // administrator.ini; while that is empty, reading throws how rates are entered without it.
@@ -60,7 +60,7 @@ public:
     /// A table that the user has as a file. Rates that differ from those of the day are only taken when he agrees.
     void ReadRateTableFile(const QByteArray &file);
 
-    int UnitOf(int currency); ///< for how much of it its rates are: 1, 100 or 10000
+    int unitOf(int currency); ///< for how much of it its rates are: 1, 100 or 10000
     QString CodeOf(int currency); ///< "EUR"; "" for none
     int FindByCode(const QString &code); ///< -1 when the currency isn't in use
 

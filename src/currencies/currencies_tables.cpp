@@ -59,11 +59,11 @@ QSet<QString> TdtmWaluty::storeTable(const RateTable &table)
     QHash<QString, int> currencies;
     for (const auto &[number, id] :
          rowsOf<int, int>(R"(SELECT "NAZWA_NUM","@I" FROM bin."WALUTY" WHERE "NAZWA_NUM">0)"))
-        currencies.insert(CurrencyCode(number), id);
+        currencies.insert(currencyCode(number), id);
     QList<NewRate> rates;
     QString used;
     for (const auto &[code, quoted] : table.quotes) {
-        const int unit = CurrencyUnit(CurrencyPlace(code));
+        const int unit = CurrencyUnit(currencyPlace(code));
         const Currency rate = quoted.rate.share(unit, quoted.unit);
         if (rate.share(quoted.unit, unit)
             != quoted.rate) // four decimals don't hold it: the user is told that it is missing
@@ -114,7 +114,7 @@ void TdtmWaluty::ReadRateTableFile(const QByteArray &file)
 
 static QString serviceAddress()
 {
-    return AdministratorsIniReadString(u"Serwis", u"Kursy");
+    return administratorsIniReadString(u"Serwis", u"Kursy");
 }
 
 bool TdtmWaluty::hasService()

@@ -40,17 +40,17 @@ static const QStringList &codes()
     return all;
 }
 
-QString CurrencyCode(int place)
+QString currencyCode(int place)
 {
     return codes().value(place);
 }
 
-int CurrencyPlace(const QString &code)
+int currencyPlace(const QString &code)
 {
     return int(codes().indexOf(code.trimmed().toUpper()));
 }
 
-QString CurrencyCountry(int place)
+QString currencyCountry(int place)
 {
     static const QStringList names = QString(countries).split("; ");
     return names.value(place);
@@ -58,6 +58,6 @@ QString CurrencyCountry(int place)
 
 int CurrencyUnit(int place)
 {
-    const QString code = CurrencyCode(place);
+    const QString code = currencyCode(place);
     return perTenThousand.contains(code) ? 10000 : perHundred.contains(code) ? 100 : 1;
 }

@@ -7,8 +7,8 @@
 
 constexpr int noCurrency = 160;
 
-QString CurrencyCode(int place); ///< "EUR"; "" outside the list
-int CurrencyPlace(const QString &code); ///< in any case; the first one of two, -1 for none
-QString CurrencyCountry(int place);
+QString currencyCode(int place); ///< "EUR"; "" outside the list
+int currencyPlace(const QString &code); ///< in any case; the first one of two, -1 for none
+QString currencyCountry(int place);
 /// For how much of it its rates are: 1, 100 or 10000. Stored rates depend on it, so it never changes.
 int CurrencyUnit(int place);

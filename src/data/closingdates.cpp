@@ -9,7 +9,7 @@
 #include "core/typedrows.h"
 #include "data/typednow.h"
 
-void CheckClosingRights(QDate from, QDate to)
+void checkClosingRights(QDate from, QDate to)
 {
     if (from == to)
         return;
@@ -22,7 +22,7 @@ void CheckClosingRights(QDate from, QDate to)
                     "daty zamknięcia.");
 }
 
-void FollowClosingDates()
+void followClosingDates()
 {
     const int firm = session().firm().number;
     if (!isDatabaseOpen() || firm == 0)
@@ -35,18 +35,18 @@ void FollowClosingDates()
     session().setDates(dates);
 }
 
-void ChangeClosingDates(QDate general, QDate payments)
+void changeClosingDates(QDate general, QDate payments)
 {
-    FollowClosingDates(); // what is opened or closed is measured from there
+    followClosingDates(); // what is opened or closed is measured from there
     WorkDates dates = session().dates();
-    CheckClosingRights(dates.generalClose, general);
-    CheckClosingRights(dates.paymentsClose, payments);
+    checkClosingRights(dates.generalClose, general);
+    checkClosingRights(dates.paymentsClose, payments);
     if (payments.isValid() && (general.isNull() || general < payments)) {
         if (payments <= dates.generalClose) // nothing more is closed than before
             WarningMsg("Księga pozostaje zamknięta do " + formatDate(payments)
                        + ", bo do tego dnia są zamknięte płatności. Żeby ją otworzyć, zmień obie daty.");
         else
-            GoOnOnlyIfConfirmed("Zamknięcie płatności do " + formatDate(payments)
+            goOnOnlyIfConfirmed("Zamknięcie płatności do " + formatDate(payments)
                                 + " zamyka do tego dnia całą księgę, nie tylko płatności: jej wpisów nie będzie można "
                                   "dodawać, poprawiać ani usuwać. Kontynuować?");
         general = payments;
@@ -57,8 +57,8 @@ void ChangeClosingDates(QDate general, QDate payments)
     if (closesPayments || (general.isValid() && (dates.generalClose.isNull() || general > dates.generalClose))) {
         const QDate yearBefore = general.addYears(-1);
         const QDate closed = closesPayments ? dates.paymentsClose : dates.generalClose;
-        AskAboutTyping(closed.isNull() ? yearBefore : std::max(closed, yearBefore).addDays(1), general);
-        FollowClosingDates();
+        askAboutTyping(closed.isNull() ? yearBefore : std::max(closed, yearBefore).addDays(1), general);
+        followClosingDates();
         const WorkDates &now = session().dates();
         if (now.generalClose != dates.generalClose || now.paymentsClose != dates.paymentsClose)
             throw Error("Inny użytkownik zmienił tymczasem daty zamknięcia. Sprawdź je i spróbuj jeszcze raz.");

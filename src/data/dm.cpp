@@ -59,7 +59,7 @@ bool TDM::SeparateDepreciationOn() const
     return GetFirmBoolean("OddzielnaAmortyzacja");
 }
 
-int TDM::ZlotyId() const
+int TDM::zlotyId() const
 {
     return database().value(R"(SELECT min("@I") FROM bin."WALUTY" WHERE "NAZWA_NUM"=0)").toInt();
 }
@@ -73,7 +73,7 @@ QVariant TDM::CurrentFirmValue(const QString &column) const
                             {session().firm().number});
 }
 
-void TDM::LocateCurrentFirm()
+void TDM::locateCurrentFirm()
 {
     FirmT.EnsureOpen();
     const int firm = session().firm().number;

@@ -47,11 +47,11 @@ public:
     bool SeparateDepreciationOn() const;
     bool ZusEnabled() const { return true; }
 
-    int ZlotyId() const; ///< the key of the zł among the currencies
+    int zlotyId() const; ///< the key of the zł among the currencies
 
     /// A column of the current firm's row; null when it is empty or no firm is chosen.
     QVariant CurrentFirmValue(const QString &column) const;
-    void LocateCurrentFirm(); ///< opens `FirmT` and puts it back on the current firm
+    void locateCurrentFirm(); ///< opens `FirmT` and puts it back on the current firm
 
     /// Shows quantities with the decimals that the firm chose.
     void SetQuantityFormat(Dataset &dataset, const QString &field) const;

@@ -40,9 +40,9 @@ static void proposeDefinition(QzTable &definition)
     }
     if (!kind->takesMoney)
         return;
-    definition["@IWaluta"] = DM().ZlotyId();
+    definition["@IWaluta"] = DM().zlotyId();
     // Without it no payment would belong to the desk.
-    SetFieldOrNull(definition["@IForma"],
+    setFieldOrNull(definition["@IForma"],
                    database()
                        .value(R"(SELECT min("@I") FROM bin."FORMA"
                                  WHERE upper("Forma") IN (upper('Gotówka'),upper('Gotowka')))")
@@ -51,10 +51,10 @@ static void proposeDefinition(QzTable &definition)
 
 static void checkDefinition(const QzTable &definition)
 {
-    RefuseWithout(definition, {{"Nazwa", !definition["Nazwa"].isNull()}});
+    refuseWithout(definition, {{"Nazwa", !definition["Nazwa"].isNull()}});
     const DocumentKind *kind = findDocumentKind(definition["Rodzaj"].asInteger());
     for (const DocumentSeries &series : kind ? kind->series : QList<DocumentSeries>())
-        RefuseWithout(
+        refuseWithout(
             definition,
             {{"Układ numeru", definition["Uklad" + series.suffix].asString().contains(u'#'), "Uklad" + series.suffix},
              {"Pierwszy numer", definition["Pierwszy" + series.suffix].asInteger() > 0, "Pierwszy" + series.suffix},
@@ -82,7 +82,7 @@ TdtmDocType::TdtmDocType() : DataModule("dtmDocType")
     bindRules(tblDocType, [this] { return m_kind != 0 ? m_kind : kinds.isEmpty() ? 0 : kinds.first().kind; });
 }
 
-void TdtmDocType::ShowKind(int kind)
+void TdtmDocType::showKind(int kind)
 {
     m_kind = kind;
     tblDocType.setFilterLayer("kind", kind == 0 ? QString() : QString("[Rodzaj]=%1").arg(kind));

@@ -34,7 +34,7 @@ public:
     TdtmDocType();
 
     QzTable tblDocType{*this, "tblDocType", "DOCTYPE"};
-    void ShowKind(int kind); ///< only its definitions, and new ones are of it; 0: all
+    void showKind(int kind); ///< only its definitions, and new ones are of it; 0: all
 
 private:
     int m_kind = 0;

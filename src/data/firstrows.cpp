@@ -6,11 +6,11 @@
 #include "engine/database.h"
 #include <QTemporaryDir>
 
-void AddFirstRows(Database &database, const QStringList &tables)
+void addFirstRows(Database &database, const QStringList &tables)
 {
     static const QStringList access{"USERS", "RIGHTS", "TBRIGHTS"};
     const QTemporaryDir folder;
-    CreateDatabase(folder.filePath("new"));
+    createDatabase(folder.filePath("new"));
     Database fresh(folder.filePath("new"));
     Transaction together(database, database.installationFolder());
     for (const QString &name : tables) {

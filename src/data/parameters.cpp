@@ -112,7 +112,7 @@ Currency TdtmParam::ParamAtDate(const QString &column, QDate day, bool quiet)
     return Currency::nearest(set[2 + (parameter - tblParam.definition()->columns.constData())].toDouble());
 }
 
-void TdtmParam::ActivateSet(int id)
+void TdtmParam::activateSet(int id)
 {
     database().exec(R"(UPDATE bin."PARAM" SET "Aktywny"=CASE WHEN "@I"=?1 THEN 1 ELSE 0 END)", {id});
     if (tblParam.active())
@@ -165,7 +165,7 @@ void TdtmParam::alignPeriodEnds()
 
 QString TdtmParam::serviceFolder()
 {
-    const QString address = AdministratorsIniReadString(u"Serwis", u"Parametry");
+    const QString address = administratorsIniReadString(u"Serwis", u"Parametry");
     return address.isEmpty() ? address : address + '/' + ProgramName + '/' + ProgramVersion + "/PARAM/";
 }
 
@@ -207,6 +207,6 @@ void TdtmParam::offerSets(const QByteArray &listing, bool asked)
         }
     }
     alignPeriodEnds();
-    ActivateSet(database().value(R"(SELECT "@I" FROM bin."PARAM" ORDER BY "Od" DESC LIMIT 1)").toInt());
+    activateSet(database().value(R"(SELECT "@I" FROM bin."PARAM" ORDER BY "Od" DESC LIMIT 1)").toInt());
     InfoMsg("Parametry naliczania zostały poprawnie pobrane.");
 }

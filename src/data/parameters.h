@@ -17,7 +17,7 @@ public:
     /// user is told in any case. Both once a year.
     Currency ParamAtDate(const QString &column, QDate day, bool quiet = false);
 
-    void ActivateSet(int id); ///< "@I"; the only one then
+    void activateSet(int id); ///< "@I"; the only one then
     /// Appends the set that a file tells. The one that begins on `known` is changed by it instead.
     void ImportParamFile(const QByteArray &file, QDate known = {});
     /// Brings the sets that the online service has and the table lacks, when the user agrees. Its address is a setting,

@@ -70,7 +70,7 @@ bool isEmpty(const TableDef &table)
 
 void insertRows(const TableDef &table, const ListFile &list, const QList<QVariantList> &rows)
 {
-    InsertRows(table.name, mapped(list.columns, &ColumnDef::name), rows);
+    insertRows(table.name, mapped(list.columns, &ColumnDef::name), rows);
 }
 
 /// The rows that a table has already, by one of their keys.
@@ -276,7 +276,7 @@ QList<DueList> dueLists()
 
 } // namespace
 
-void FillDictionaries()
+void fillDictionaries()
 {
     const QList<DueList> due = dueLists();
     if (due.isEmpty() || !mayWrite(database(), database().installationFolder()))
@@ -302,7 +302,7 @@ void FillDictionaries()
     noteTaken(taken);
 }
 
-bool FillLongDictionary(const QString &name)
+bool fillLongDictionary(const QString &name)
 {
     const auto &[tables, day] =
         *std::ranges::find(longOnes, name, [](const LongDictionary &l) { return l.tables.first(); });

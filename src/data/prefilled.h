@@ -12,11 +12,11 @@
 // and changes nothing.
 
 /// All but the long ones. Quick when there is nothing new.
-void FillDictionaries();
+void fillDictionaries();
 
 /// A long one when it is needed: "MSC", which brings communes, districts and voivodeships along, or "KOD". True when
 /// that changed its table; throws what is wrong with an office's file.
-bool FillLongDictionary(const QString &name);
+bool fillLongDictionary(const QString &name);
 
 /// The section of program.ini that tells which lists this database has taken. It belongs to no other one.
 extern const QString TakenLists;

@@ -16,14 +16,14 @@ Row firstOwner(int firm)
         database().value(R"(SELECT "@IOwner" FROM bin."PRZYCH" WHERE "@IFirma"=?1 ORDER BY "@I")", {firm});
     if (owner.isNull())
         throw Error(ErrorKind::FieldRequired, "Nieokreślony właściciel firmy.");
-    if (const auto found = StoredRow("OWNERS", owner.toInt()))
+    if (const auto found = storedRow("OWNERS", owner.toInt()))
         return *found;
     throw Error("Nie można znaleźć właściciela firmy.");
 }
 
 QString taxOfficeOrWarning(const Row &row, bool inFull)
 {
-    const QString name = TaxOfficeName(row, inFull);
+    const QString name = taxOfficeName(row, inFull);
     if (name.isEmpty())
         WarningMsg("Nieokreślony urząd skarbowy");
     return name;
@@ -36,7 +36,7 @@ QString taxOfficeCode(const QVariant &office)
 
 } // namespace
 
-QString TaxOfficeName(const Row &row, bool inFull)
+QString taxOfficeName(const Row &row, bool inFull)
 {
     if (inFull)
         return (row["USNazwa1"].asString() + ' ' + row["USNazwa2"].asString()).trimmed();
@@ -44,14 +44,14 @@ QString TaxOfficeName(const Row &row, bool inFull)
     return ofFirm.isNull() ? row["Urząd Skarbowy"].asString() : ofFirm.asString();
 }
 
-Taxpayer CurrentTaxpayer()
+Taxpayer currentTaxpayer()
 {
-    return FirmTaxpayer(session().firm().number);
+    return firmTaxpayer(session().firm().number);
 }
 
-Taxpayer FirmTaxpayer(int number)
+Taxpayer firmTaxpayer(int number)
 {
-    const Row firm = StoredRow("FIRM", number).value();
+    const Row firm = storedRow("FIRM", number).value();
     const bool naturalPerson = firm["RodzajPodatnika"].asInteger() == 0;
     Taxpayer taxpayer = taxpayerOf(firm, naturalPerson ? std::optional(firstOwner(number)) : std::nullopt);
     taxpayer.taxOffice = taxOfficeOrWarning(firm, firm["@USFullName"].asBoolean());
@@ -59,9 +59,9 @@ Taxpayer FirmTaxpayer(int number)
     return taxpayer;
 }
 
-Taxpayer OwnerTaxpayer(int owner)
+Taxpayer ownerTaxpayer(int owner)
 {
-    const auto row = StoredRow("OWNERS", owner);
+    const auto row = storedRow("OWNERS", owner);
     if (!row)
         throw Error("Nie można znaleźć właściciela.");
     Taxpayer taxpayer = ownerAsTaxpayer(*row);

@@ -5,13 +5,13 @@
 /// A firm as its declarations name it, a natural person by its first owner. A firm without a tax office is
 /// printed so, with a warning, and one whose NIP isn't its owner's is told of. Throws for a natural person without an
 /// owner.
-Taxpayer FirmTaxpayer(int firm);
-Taxpayer CurrentTaxpayer(); ///< the current firm
+Taxpayer firmTaxpayer(int firm);
+Taxpayer currentTaxpayer(); ///< the current firm
 /// An owner as he declares his own taxes; warns when he has no tax office.
-Taxpayer OwnerTaxpayer(int owner);
+Taxpayer ownerTaxpayer(int owner);
 
 /// The tax office of a firm or an owner by his row with its lookups, as the list has it or in full; "" without one.
-QString TaxOfficeName(const Row &row, bool inFull);
+QString taxOfficeName(const Row &row, bool inFull);
 
 // The same of an owner, by his row with its lookups, for what he declares himself.
 

@@ -30,7 +30,7 @@ static DatabaseKind toldKind(const QString &folder)
     return {ini.readString(u"Ogólne", u"Nazwa programu", noProgram), ini.readString(u"Ogólne", u"Wersja", noVersion)};
 }
 
-DatabaseKind DatabaseKindOf(const QString &folder)
+DatabaseKind databaseKindOf(const QString &folder)
 {
     return isDatabase(folder) ? toldKind(folder) : DatabaseKind();
 }
@@ -67,7 +67,7 @@ bool ValidateDatabaseDir(const QString &folder, Report report)
             throw NoDatabase("BŁĄD W BAZIE DANYCH: \r\n\r\nNieprawidłowy katalog bazy danych (" + folder + ")");
         return false;
     }
-    const auto [program, version] = DatabaseKindOf(folder);
+    const auto [program, version] = databaseKindOf(folder);
     return accept(samePolishText(program, ProgramName), !program.contains("nieznany"), report,
                   "Rodzaj bazy danych (" + PolishUpperCase(program) + ") różni się od rodzaju programu ("
                       + PolishUpperCase(ProgramName) + ")",
@@ -77,7 +77,7 @@ bool ValidateDatabaseDir(const QString &folder, Report report)
                   "NIEZNANA wersja bazy danych");
 }
 
-void CheckGeneralTables(const QString &folder)
+void checkGeneralTables(const QString &folder)
 {
     if (const auto [program, version] = toldKind(folder);
         samePolishText(program, ProgramName) && sameGeneration(version))
@@ -110,7 +110,7 @@ static void fillDatabase(Database &database)
     transaction.commit();
 }
 
-bool IsFolderFree(const QString &folder)
+bool isFolderFree(const QString &folder)
 {
     QStringList names = QDir(folder).entryList(QDir::AllEntries | QDir::Hidden | QDir::NoDotAndDotDot);
     // A new disk has the first, and a start that was broken off, or goes on just now, leaves the other.
@@ -118,7 +118,7 @@ bool IsFolderFree(const QString &folder)
     return names.isEmpty();
 }
 
-void CreateDatabase(const QString &folder)
+void createDatabase(const QString &folder)
 {
     if (isServerPlace(folder)) {
         Database::create(folder);
@@ -126,7 +126,7 @@ void CreateDatabase(const QString &folder)
         fillDatabase(database);
         return;
     }
-    if (!IsFolderFree(folder))
+    if (!isFolderFree(folder))
         throw Error("Podany folder nie jest pusty");
     checkShare(folder);
     // Made under another name, so that a start that was broken off finds no half database. A folder that is there may

@@ -12,7 +12,7 @@ struct DatabaseKind {
     QString program; ///< "program nieznany" when it is not told
     QString version; ///< "wersja nieznana"
 };
-DatabaseKind DatabaseKindOf(const QString &folder); ///< both empty when the folder holds no database
+DatabaseKind databaseKindOf(const QString &folder); ///< both empty when the folder holds no database
 void WriteDatabaseKind(); ///< of this program, into the open database
 
 enum class Report {
@@ -27,9 +27,9 @@ bool ValidateDatabaseDir(const QString &folder, Report report);
 
 /// Throws what is wrong when the folder is a database of this program and version by its program.ini, but the file of
 /// its general tables is missing or can't be opened.
-void CheckGeneralTables(const QString &folder);
+void checkGeneralTables(const QString &folder);
 
-bool IsFolderFree(const QString &folder); ///< missing or empty: a database can be made there
+bool isFolderFree(const QString &folder); ///< missing or empty: a database can be made there
 /// Makes a new database in an empty or missing folder, with the rows that the program looks for by name and the user
 /// ADMIN, who has no password. A failure leaves nothing behind.
-void CreateDatabase(const QString &folder);
+void createDatabase(const QString &folder);

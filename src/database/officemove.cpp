@@ -75,12 +75,12 @@ public:
         m_target.exec(R"(UPDATE bin."USERS" SET "Haslo"=NULL,"@InUse"=0,"@ConnectionId"=NULL,"@ForceEnd"=0)");
         m_target.exec(R"(UPDATE bin."USERS" SET "@PassChange"=1 WHERE "@I">1)");
         for (const auto &[number] : rowsOf<int>(R"(SELECT "@I" FROM bin."USERS" WHERE "@I">1 ORDER BY "Nazwa")")) {
-            const User user = UserOf(number);
+            const User user = userNumbered(number);
             passwords.append({user.name, newPassword()});
             keepLogin(m_target, user.name, user.administrator, passwords.last().password);
         }
         together.commit();
-        SettleRightsOn(m_target);
+        settleRightsOn(m_target);
         return passwords;
     }
 
@@ -123,7 +123,7 @@ private:
         QList<QVariantList> before;
         int last = INT_MIN;
         do {
-            ProgressBreathe();
+            progressBreathe();
             before = rowsAfter(database(), here, last);
             const QList<QVariantList> after = rowsAfter(m_target, there, last);
             bool same = after.size() == before.size();
@@ -157,7 +157,7 @@ void removeUnfinished(const QString &root)
 
 } // namespace
 
-QList<FirstPassword> CopyDatabaseToServer(const QString &root)
+QList<FirstPassword> copyDatabaseToServer(const QString &root)
 {
     const AloneInDatabase alone(database());
     const QStringList firms = firmFolders();

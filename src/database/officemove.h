@@ -8,5 +8,5 @@ struct FirstPassword {
 
 /// Copies the open database to a server that has none yet: all tables, compared row by row afterwards, the small files
 /// beside them, and a login for each user. The present one stays as it is, and open. ADMIN has logged on to the server
-/// (`LogOnToServer`) and keeps his password there. Nobody else may be at work. A failure leaves nothing on the server.
-QList<FirstPassword> CopyDatabaseToServer(const QString &root);
+/// (`logOnToServer`) and keeps his password there. Nobody else may be at work. A failure leaves nothing on the server.
+QList<FirstPassword> copyDatabaseToServer(const QString &root);

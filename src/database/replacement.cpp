@@ -167,7 +167,7 @@ void countAllUses()
         begin, [&](const QString &, const QString &) { progress->step(); }, true);
 }
 
-void SettleReplacement()
+void settleReplacement()
 {
     if (isDatabaseOnServer())
         return settleOnServer();
@@ -185,19 +185,19 @@ void SettleReplacement()
     deleteWorkFolder();
 }
 
-void SettleReplacementIn(const QString &databaseFolder)
+void settleReplacementIn(const QString &databaseFolder)
 {
     if (!pathExists(databaseFolder + '/' + workFolderName))
         return;
     const QScopedValueRollback ownSecrets(session().databaseFolder, databaseFolder);
     openDatabase(databaseFolder);
     const auto closed = qScopeGuard(closeDatabase);
-    SettleReplacement();
+    settleReplacement();
 }
 
 Replacement::Replacement()
 {
-    SettleReplacement();
+    settleReplacement();
     if (isDatabaseOnServer()) {
         const QString &temp = session().tempFolder;
         m_local = std::make_unique<QTemporaryDir>((temp.isEmpty() ? QDir::tempPath() : temp) + "/konwersja-XXXXXX");
@@ -293,7 +293,7 @@ void Replacement::putInPlace(const std::function<void()> &together)
     } catch (const Error &) {
         if (plan.mark == markOf(database())) // it failed after the commit
             return;
-        SettleReplacement();
+        settleReplacement();
         throw;
     }
 }

@@ -30,7 +30,7 @@ public:
     /// more, firms and users, go with them.
     void addInstallationTables(const QStringList &strangers = {"firm", "user"});
 
-    /// No firm is current afterwards. When it throws, the database is as it was; else `SettleReplacement` is due.
+    /// No firm is current afterwards. When it throws, the database is as it was; else `settleReplacement` is due.
     /// `together` writes into the installation's tables, unless these are replaced, what is to hold from the same
     /// moment.
     void putInPlace(const std::function<void()> &together = {});
@@ -50,6 +50,6 @@ private:
 
 /// Completes a replacement that holds: deletes the old data and counts the uses of rows anew, telling the user what
 /// fails. Takes back one that doesn't hold; when that throws, nobody may work in the database. Mostly there is none.
-void SettleReplacement();
+void settleReplacement();
 /// The same while no database is open, and before the folder is judged: a crash may have left it without program.ini.
-void SettleReplacementIn(const QString &databaseFolder);
+void settleReplacementIn(const QString &databaseFolder);

@@ -59,7 +59,7 @@ void Replacement::putOnServer(const std::function<void()> &together)
     change.setFile(dueFile, m_forgotten.join(u'\n').toUtf8());
     change.putInPlace([&] {
         if (m_installationTables)
-            m_newUsers = SettleServerLogins();
+            m_newUsers = settleServerLogins();
         else if (together)
             together();
     });

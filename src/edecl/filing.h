@@ -18,22 +18,22 @@ enum class EdekStatus { None, Signed, Sent, Confirmed };
 
 /// Whether the current row's e-declaration is signed or on its way: then it stays as it is, and no other is written.
 /// One that the tax office has confirmed gives way to a correction.
-bool IsSealed(const QzTable &declarations, EdekTyp type, bool correction = false);
+bool isSealed(const QzTable &declarations, EdekTyp type, bool correction = false);
 
 /// Whether it is signed, but the tax office hasn't confirmed it yet. Until then it can't even be corrected.
-inline bool IsUnderway(const QzTable &declarations, EdekTyp type)
+inline bool isUnderway(const QzTable &declarations, EdekTyp type)
 {
-    return IsSealed(declarations, type, true);
+    return isSealed(declarations, type, true);
 }
 
 /// Whether the tax office has one of the current row's period already: the next one corrects it.
-bool WasFiled(const Table &declarations, EdekTyp type);
+bool wasFiled(const Table &declarations, EdekTyp type);
 
 /// How far the current row's e-declaration has come, for its user. "Potwierdzona" belongs to the amounts that were
 /// sent: while the row is open or has others, it is "Do korekty".
-QString FilingText(const Table &declarations);
+QString filingText(const Table &declarations);
 /// To be called before a closed row opens again: the amounts that it has then are those of its e-declaration.
-void NoteFiledAmounts(Table &declarations);
+void noteFiledAmounts(Table &declarations);
 
 /// The month that a document is for, 1 to 12; none for a quarter or a year. The row of a quarter may have sent VAT-UE
 /// for each of its months.
@@ -88,7 +88,7 @@ public:
     /// Takes a new document in place of one that was never signed or sent. A correction also takes the place of one
     /// that the tax office has confirmed; the history keeps that one. Only such a document can be signed, or sent with
     /// authorization data, and only by this object: what waits in the row since another day may be somebody else's.
-    void Replace(const QByteArray &document, bool correction = false);
+    void replace(const QByteArray &document, bool correction = false);
     /// Signs with the certificate that the card is logged in to.
     void SignDocument(SignatureCard &card);
     /// Sends it. When no answer comes, it may be there or not: it stays as it is, and the same document is sent again.
@@ -97,7 +97,7 @@ public:
     /// why not.
     bool RequestUpo();
     /// The document is gone, so that another can be written. One that the tax office has stays.
-    void Discard();
+    void discard();
 
     const QString &gateAnswer() const { return m_gateAnswer; } ///< for the user, since this object was made
 
@@ -107,6 +107,6 @@ private:
     Table m_row; ///< in edit: holds the row's lock
     const EdekTyp m_type;
     StoredDeclaration m_stored;
-    bool m_isNew = false; ///< it is what `Replace` was given
+    bool m_isNew = false; ///< it is what `replace` was given
     QString m_gateAnswer;
 };

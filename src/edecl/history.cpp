@@ -58,7 +58,7 @@ void takeConfirmed(const QString &folder, const QString &table, const QString &s
 
 } // namespace
 
-void BeginEdekHistory(const QString &folder)
+void beginEdekHistory(const QString &folder)
 {
     onceInBooks(folder, "HistoriaEDeklaracji", [&] { // else a history that its user emptied would fill again
         Transaction together(database(), folder);
@@ -74,7 +74,7 @@ void BeginEdekHistory(const QString &folder)
 
 void SaveEdekHistory(const QString &folder, EdekTyp type, const StoredDeclaration &declaration)
 {
-    BeginEdekHistory(folder);
+    beginEdekHistory(folder);
     const QDateTime arrived = ParseSigningTime(declaration.receipt);
     const QVariantList values = storedValues(declaration) + QVariantList{arrived, CurrentUserNumber(), Clock::now()};
     const int known = database().exec("UPDATE " + historyOf(folder) + " SET (" + historyColumns
@@ -85,7 +85,7 @@ void SaveEdekHistory(const QString &folder, EdekTyp type, const StoredDeclaratio
         addToHistory(folder, type, declaration, Clock::now(), arrived);
 }
 
-void ForgetInEdekHistory(const QString &folder, const QString &refId)
+void forgetInEdekHistory(const QString &folder, const QString &refId)
 {
     database().exec("DELETE FROM " + historyOf(folder) + R"( WHERE "REF_ID"=?1)", {refId});
 }
@@ -122,7 +122,7 @@ TdtmEdek::TdtmEdek() : DataModule("dtmEdek")
             field.setValue(place < 0 ? QVariant() : int(place));
         };
     }
-    tblEdekHist.on.beforeOpen += repair(tblEdekHist, [this] { BeginEdekHistory(tblEdekHist.databaseName()); });
+    tblEdekHist.on.beforeOpen += repair(tblEdekHist, [this] { beginEdekHistory(tblEdekHist.databaseName()); });
     tblEdekHist.on.beforeOpen += [this] { readQuarterly(); };
 }
 

@@ -24,11 +24,11 @@ private:
 
 /// Adds it as sent now, or brings what is there up to date.
 void SaveEdekHistory(const QString &folder, EdekTyp type, const StoredDeclaration &declaration);
-void ForgetInEdekHistory(const QString &folder, const QString &refId); ///< one that was refused and thrown away
+void forgetInEdekHistory(const QString &folder, const QString &refId); ///< one that was refused and thrown away
 
 /// Starts a firm's history with the VAT declarations that have their receipts, all or none, unless it was begun
 /// already: their rows may be older than the history.
-void BeginEdekHistory(const QString &folder);
+void beginEdekHistory(const QString &folder);
 
 /// Document, signer, number, gateway's status, receipt and state, as rows keep them: empty is null.
 QVariantList storedValues(const StoredDeclaration &declaration);

@@ -4,4 +4,4 @@
 
 /// Writes the annual return of the lump-sum tax with its attachments. Incomplete data throw, and then there is no file;
 /// what may stay missing is warned of.
-void MakeEPit28(const QString &path, const Declaration &declaration);
+void makeEPit28(const QString &path, const Declaration &declaration);

@@ -80,7 +80,7 @@ QString PrintUpoHtml(Printout &printout, const QString &firm, const QByteArray &
     return page.save();
 }
 
-void ShowUpo(const QString &firm, const QByteArray &upo)
+void showUpo(const QString &firm, const QByteArray &upo)
 {
     Printout printout = upoPrintout();
     PrintUpoHtml(printout, firm, upo);

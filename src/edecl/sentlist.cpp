@@ -137,7 +137,7 @@ std::vector<SentDeclaration> sentDeclarations(const OfficeFirms &all, const Sent
     return sent;
 }
 
-void PrintSentDeclarations(const OfficeFirms &firms, const SentListChoice &choice)
+void printSentDeclarations(const OfficeFirms &firms, const SentListChoice &choice)
 {
     const auto sent = sentDeclarations(firms, choice);
     const QList<ListColumn> columns = columnsFor(choice);

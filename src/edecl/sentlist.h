@@ -26,4 +26,4 @@ struct SentDeclaration {
 
 /// What these firms and their owners sent.
 std::vector<SentDeclaration> sentDeclarations(const OfficeFirms &firms, const SentListChoice &choice);
-void PrintSentDeclarations(const OfficeFirms &firms, const SentListChoice &choice);
+void printSentDeclarations(const OfficeFirms &firms, const SentListChoice &choice);

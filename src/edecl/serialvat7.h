@@ -32,19 +32,19 @@ QStringList missingForSending(const OfficeFirms &firms, TRokMiesiac month);
 
 /// Writes and signs those that aren't signed yet, with the certificate that the card is logged in to. Where the tax
 /// office has one already and the books have changed since, it is a correction with the reason typed for it.
-SerialReport SignVat7(const OfficeFirms &firms, TRokMiesiac month, SignatureCard &card);
-SerialReport SendVat7(const OfficeFirms &firms, TRokMiesiac month); ///< those that are signed and not sent
-SerialReport FetchVat7Receipts(const OfficeFirms &firms, TRokMiesiac month);
-SerialReport PrintVat7Receipts(const OfficeFirms &firms, TRokMiesiac month); ///< shows them as one printout
+SerialReport signVat7(const OfficeFirms &firms, TRokMiesiac month, SignatureCard &card);
+SerialReport sendVat7(const OfficeFirms &firms, TRokMiesiac month); ///< those that are signed and not sent
+SerialReport fetchVat7Receipts(const OfficeFirms &firms, TRokMiesiac month);
+SerialReport printVat7Receipts(const OfficeFirms &firms, TRokMiesiac month); ///< shows them as one printout
 
-/// What `PrintClosedVat7` found.
+/// What `printClosedVat7` found.
 struct Vat7Prints {
     int printed = 0;
     int quarterlyWithAdvances = 0; ///< firms with VAT-7D, which is not printed so
     QStringList missing; ///< firms that have to declare the month and have no closed declaration
 };
 /// Shows the closed VAT-7 and VAT-7K of the month as one printout. An error is told, and ends it with what there is.
-Vat7Prints PrintClosedVat7(const OfficeFirms &firms, TRokMiesiac month);
+Vat7Prints printClosedVat7(const OfficeFirms &firms, TRokMiesiac month);
 
 /// The closed declaration of the month, with all that its form and its e-declaration tell. Nothing when there is none.
 std::optional<Declaration> closedVat7(const OfficeFirm &firm, TRokMiesiac month);

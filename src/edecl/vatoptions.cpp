@@ -25,7 +25,7 @@ void storeCorrectionReason(const QString &table, const Declaration &declaration)
     const QString &reason = declaration.options.reason;
     ProgIniWriteString(session().firm().section(), table, EncodeLineBreaks(reason));
     if (declaration.options.correction)
-        UpdateRow(table, declaration.row["@I"].asInteger(), {{"ORDZU-Uzasadnienie", reason}});
+        updateRow(table, declaration.row["@I"].asInteger(), {{"ORDZU-Uzasadnienie", reason}});
 }
 
 void storeAuthorization(const DeclarationOptions &options, int incomeYear)

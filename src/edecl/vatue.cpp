@@ -88,8 +88,8 @@ void addCorrection(const XmlNode &root, const EuCorrection &row, bool firstVaria
         return;
     }
     if (row.before) {
-        const QString country = EuCountryCode(row.contractorBefore.country.value_or(-1));
-        addRow(root, row.kind, "B", {country, EuNumberWithout(country, row.contractorBefore.nip), row.before});
+        const QString country = euCountryCode(row.contractorBefore.country.value_or(-1));
+        addRow(root, row.kind, "B", {country, euNumberWithout(country, row.contractorBefore.nip), row.before});
     }
     if (row.contractor) {
         const auto [country, number] = SplitEuVatNumber(*row.contractor);

@@ -8,7 +8,7 @@
 ///     own Lp; Nr dowodu        columns that are of one row alone: a copy begins without them
 ///     guarded KSIĘGA           groups of users may be kept from its rows: their rights are stored by this name, which
 ///                              stays as it is, whatever the table's title
-///     detail @IKsiega          they belong to the row that this column names, and go with it: `QzTable::OwnDetails`
+///     detail @IKsiega          they belong to the row that this column names, and go with it: `QzTable::ownDetails`
 ///     closed Data wpisu        the date by which a closed period of the books guards a row. Of several the earliest
 ///                              does, and a row that has none of them is open
 ///

@@ -6,7 +6,7 @@
 
 void bindAdvances(QzTable &advances)
 {
-    advances.SetOutTableName("ZALICZKI");
+    advances.setOutTableName("ZALICZKI");
     advances.setFilterLayer("view", "[Zaliczka]=True");
     advances.BeforeDeleteConfirmation = false;
     advances["@IZalKoncowa"].onChange += [&advances](const Field &) { // a choice is all that is to be stored

@@ -18,19 +18,19 @@ static bool isAmong(const char *letters, EntryKind kind)
 
 // --- Kinds of entry
 
-QString EntryKindName(EntryKind kind)
+QString entryKindName(EntryKind kind)
 {
     return Catalogue::instance().find("KSIEGA")->column("Rodzaj")->values.value(int(kind));
 }
 
-QString PurposeName(Purpose purpose)
+QString purposeName(Purpose purpose)
 {
     return Catalogue::instance().find("KSIEGPOZ")->column("Cel")->values.value(int(purpose));
 }
 
-QString EntryKindLongName(EntryKind kind)
+QString entryKindLongName(EntryKind kind)
 {
-    return kind == None ? "-" : kind == Taxi ? "X - Sprzedaż usług taxi" : EntryKindName(kind);
+    return kind == None ? "-" : kind == Taxi ? "X - Sprzedaż usług taxi" : entryKindName(kind);
 }
 
 static bool isKindOffered(const Books &books, EntryKind kind)
@@ -60,7 +60,7 @@ Choices offeredKinds(const Books &books)
                                  EuAcquisition, ServiceImport, GoodsImport, BuyerIsTaxpayer, InternalInvoice, Payroll,
                                  InternalDocument, Stocktaking, OpeningBalance, ResultTransfer})
         if (isKindOffered(books, kind))
-            kinds << Choice{int(kind), EntryKindName(kind)};
+            kinds << Choice{int(kind), entryKindName(kind)};
     return kinds;
 }
 
@@ -225,7 +225,7 @@ Choices offeredPurposes(EntryKind kind)
     Choices purposes;
     for (int code = 0; code < int(std::size(kinds)); ++code)
         if (isAmong(kinds[code], kind))
-            purposes << Choice{code, PurposeName(Purpose(code))};
+            purposes << Choice{code, purposeName(Purpose(code))};
     return purposes;
 }
 
@@ -300,7 +300,7 @@ QString LedgerTitle(Books::Kind kind)
     return std::size_t(kind) < titles.size() ? titles[std::size_t(kind)] : "";
 }
 
-Books BooksOfFirm()
+Books booksOfFirm()
 {
     const ReadTogether together(database()); // each value by itself would ask a server four times for locks
     const auto firm = [](const char *column) { return DM().CurrentFirmValue(column); };
@@ -344,7 +344,7 @@ QString textOf(const std::vector<Books::MethodBefore> &vatMethods)
     return texts.join(';');
 }
 
-std::optional<Books::Method> MethodOfCorrected(int purchase)
+std::optional<Books::Method> methodOfPurchase(int purchase)
 {
     const auto found = rowOf<int>(R"(SELECT "Sposob rozlicz. vat" FROM firm."KSIEGA" WHERE "@I"=?1
                                      AND "@I" IN (SELECT "@IKsiega" FROM firm."KSIEGVAT"))",

@@ -39,16 +39,16 @@ struct Books {
     }
 };
 /// What the books of the current firm are like in the period of work.
-Books BooksOfFirm();
+Books booksOfFirm();
 inline const QDate neverHeld(1900, 1, 1); ///< the end of a method that was corrected
 /// As its card keeps them, "@MethodsBefore".
 std::vector<Books::MethodBefore> vatMethodsBefore(const QString &kept);
 QString textOf(const std::vector<Books::MethodBefore> &vatMethods);
 
 /// "Z - Zakup". The long ones are those of messages.
-QString EntryKindName(EntryKind kind);
-QString EntryKindLongName(EntryKind kind);
-QString PurposeName(Purpose purpose); ///< "so"; "" for an unknown one
+QString entryKindName(EntryKind kind);
+QString entryKindLongName(EntryKind kind);
+QString purposeName(Purpose purpose); ///< "so"; "" for an unknown one
 
 /// For firms that trade abroad.
 inline constexpr EntryKinds foreignKinds{EntryKind::EuSupply,      EntryKind::GoodsExport,   EntryKind::ServiceExport,
@@ -104,4 +104,4 @@ QString LedgerTitle(Books::Kind kind);
 
 /// A supplier's credit note lowers the VAT on receipt, as on the accrual method, unless that of the purchase waits for
 /// its payment: then it does so once that is deducted.
-std::optional<Books::Method> MethodOfCorrected(int purchase);
+std::optional<Books::Method> methodOfPurchase(int purchase);

@@ -43,7 +43,7 @@ QString LedgerColumnShortName(int column)
     return name.left(std::max<qsizetype>(name.indexOf(u'-'), 0)).trimmed();
 }
 
-QString LedgerColumnCode(int column)
+QString ledgerColumnCode(int column)
 {
     static constexpr std::array services{"U", "U17", "U20"}; // of columns 2 to 4
     if (column >= 2 && column <= 4)

@@ -10,7 +10,7 @@ QString LedgerColumnName(int column, QDate date = {});
 QString LedgerColumnShortName(int column);
 
 /// As the list of all positions calls it, in even less room: "7", "U17".
-QString LedgerColumnCode(int column);
+QString ledgerColumnCode(int column);
 
 /// The columns of a set as parameters of a query, in ascending order: ":K9,:K10".
 QString LedgerColumnParamList(LedgerColumns columns);

@@ -6,13 +6,13 @@
 #include "data/vatrates.h"
 #include "entries/vatperiods.h"
 
-bool CurrentEntry::IsVatLedger() const
+bool CurrentEntry::isVatLedger() const
 {
     return modes.VatWindowActive && tblKsiega.Window ? *modes.VatWindowActive
                                                      : VatStatusAt(tblKsiega["Data wpisu"].asDate()).vatPayer;
 }
 
-bool CurrentEntry::HasPositions() const
+bool CurrentEntry::hasPositions() const
 {
     return !database()
                 .value(R"(SELECT 1 FROM firm."KSIEGPOZ" WHERE "@IKsiega"=?1 LIMIT 1)", {tblKsiega["@I"].value()})
@@ -21,23 +21,23 @@ bool CurrentEntry::HasPositions() const
 
 bool CurrentEntry::IsOpeningBalance() const
 {
-    return DM().IsFullAccounting() && Kind() == EntryKind::OpeningBalance;
+    return DM().IsFullAccounting() && kind() == EntryKind::OpeningBalance;
 }
 
-QDate CurrentEntry::VatRateDay() const
+QDate CurrentEntry::dayOfVatRate() const
 {
-    return vatRateDay(Kind(), tblKsiega["Data otrzym./sprzed."].asDate(), tblKsiega["Data wystawienia"].asDate());
+    return vatRateDay(kind(), tblKsiega["Data otrzym./sprzed."].asDate(), tblKsiega["Data wystawienia"].asDate());
 }
 
-std::optional<Books::Method> CurrentEntry::MethodOfCorrected() const
+std::optional<Books::Method> CurrentEntry::methodOfCorrected() const
 {
     const int corrected = tblKsiega["@KorektaDoI"].asInteger();
-    return corrected > 0 && Kind() == EntryKind::Purchase ? ::MethodOfCorrected(corrected) : std::nullopt;
+    return corrected > 0 && kind() == EntryKind::Purchase ? methodOfPurchase(corrected) : std::nullopt;
 }
 
 bool CurrentEntry::IsSaleOrPurchase() const
 {
-    return Kind() == EntryKind::Sale || Kind() == EntryKind::Purchase;
+    return kind() == EntryKind::Sale || kind() == EntryKind::Purchase;
 }
 
 bool CurrentEntry::isFromFarmer() const
@@ -59,7 +59,7 @@ bool CurrentEntry::IsCurrencyVatInPln() const
 
 ExchangeRate CurrentEntry::exchange() const
 {
-    return {tblKsiega["Kurs"].asCurrency(), dataModule<TdtmWaluty>().UnitOf(tblKsiega["@IWaluta"].asInteger())};
+    return {tblKsiega["Kurs"].asCurrency(), dataModule<TdtmWaluty>().unitOf(tblKsiega["@IWaluta"].asInteger())};
 }
 
 // --- What it names
@@ -81,19 +81,19 @@ QVariant CurrentEntry::ofContractor(const char *column) const
 
 // --- What may be chosen for it
 
-Choices CurrentEntry::Kinds() const
+Choices CurrentEntry::kinds() const
 {
-    return offeredKinds(BooksOfFirm());
+    return offeredKinds(booksOfFirm());
 }
 
-Choices CurrentEntry::Columns() const
+Choices CurrentEntry::columns() const
 {
-    return offeredColumns(BooksOfFirm(), Kind());
+    return offeredColumns(booksOfFirm(), kind());
 }
 
-Choices CurrentEntry::Rates() const
+Choices CurrentEntry::rates() const
 {
-    return offeredRates(BooksOfFirm(), Kind(), tblKsiega["NabywcaPodatnikiem"].asBoolean());
+    return offeredRates(booksOfFirm(), kind(), tblKsiega["NabywcaPodatnikiem"].asBoolean());
 }
 
 bool CurrentEntry::differs(const QString &column) const

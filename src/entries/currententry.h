@@ -26,14 +26,14 @@ public:
     LedgerModes &modes;
 
     int id() const { return tblKsiega["@I"].asInteger(); }
-    EntryKind Kind() const { return EntryKind(tblKsiega["Rodzaj"].asInteger()); }
+    EntryKind kind() const { return EntryKind(tblKsiega["Rodzaj"].asInteger()); }
     bool IsOpeningBalance() const;
     bool IsSaleOrPurchase() const; ///< a plain one, "S" or "Z"
     bool isFromFarmer() const; ///< a flat-rate one, whose VAT has a rate of its own
-    bool IsVatLedger() const; ///< it is kept as that of a VAT payer
-    bool HasPositions() const;
-    QDate VatRateDay() const; ///< on whose VAT rates it is reckoned
-    std::optional<Books::Method> MethodOfCorrected() const; ///< see below; nothing for an entry that corrects none
+    bool isVatLedger() const; ///< it is kept as that of a VAT payer
+    bool hasPositions() const;
+    QDate dayOfVatRate() const; ///< on whose VAT rates it is reckoned
+    std::optional<Books::Method> methodOfCorrected() const; ///< see below; nothing for an entry that corrects none
 
     bool isForeign() const; ///< in another currency than zł
     bool IsCurrencyVatInPln() const; ///< its VAT is paid in zł, with instalments of its own
@@ -44,12 +44,12 @@ public:
     QVariant ofContractor(const char *column) const;
 
     // --- What may be chosen for it, in the order of the list
-    Choices Kinds() const;
-    Choices Columns() const;
-    Choices Rates() const;
-    Choices Purposes() const { return offeredPurposes(Kind()); }
-    Choices EuMarks() const { return offeredEuMarks(Kind()); }
-    Choices VatRowKinds() const { return offeredVatRowKinds(Kind()); }
+    Choices kinds() const;
+    Choices columns() const;
+    Choices rates() const;
+    Choices purposes() const { return offeredPurposes(kind()); }
+    Choices euMarks() const { return offeredEuMarks(kind()); }
+    Choices vatRowKinds() const { return offeredVatRowKinds(kind()); }
 
     // --- Who writes into it
     bool isTyped(int entry) const { return tblKsiega.isEditing() && id() == entry; }

@@ -7,10 +7,10 @@
 
 /// The columns of an entry on which its totals, instalments and VAT rows depend.
 extern const QStringList decidingColumns;
-QHash<int, Row> StoredEntries(const QList<int> &ids); ///< these, as the file has them, of the entries that are there
-inline Row StoredEntry(int id)
+QHash<int, Row> storedEntries(const QList<int> &ids); ///< these, as the file has them, of the entries that are there
+inline Row storedEntry(int id)
 {
-    return StoredEntries({id}).value(id);
+    return storedEntries({id}).value(id);
 }
 
 /// What an entry's positions and payments make of it: its totals, instalments and VAT rows. `row` has its

@@ -19,9 +19,9 @@ static const QStringList ofOwner{"@I", "@IKsiega"};
 
 static QList<ColumnValues> rowsOf(const QString &table, int entry, const QStringList &leftOut)
 {
-    QStringList columns = ColumnsOf(table);
+    QStringList columns = columnsOf(table);
     columns.removeIf([&](const QString &name) { return leftOut.contains(name) || notRestored.contains(name); });
-    return StoredValues(table, columns, "@IKsiega", entry);
+    return storedValues(table, columns, "@IKsiega", entry);
 }
 
 void DetailsBefore::read(int entry)
@@ -58,7 +58,7 @@ void DetailsBefore::restore(int entry) const
     table.open();
     const SilentMeanwhile quiet(table);
     const auto keyOf = [](const ColumnValues &row) { return row.first().second.toInt(); };
-    for (const StoredPosition &stored : PositionsOf(entry))
+    for (const StoredPosition &stored : positionsOf(entry))
         if (std::ranges::find(positions, stored.id, keyOf) == positions.end() && table.locateKnown("@I", {stored.id}))
             table.remove();
     for (const ColumnValues &row : positions) {
@@ -70,10 +70,10 @@ void DetailsBefore::restore(int entry) const
         }
         for (const auto &[column, value] : row.mid(1))
             if (Field &field = table[column]; field.value() != value)
-                field.setValue(NamesDeletedRow("KSIEGPOZ", column, value) ? QVariant() : value);
+                field.setValue(namesDeletedRow("KSIEGPOZ", column, value) ? QVariant() : value);
         table.post();
     }
-    StoreDetailRows("KSIEGVAT", "@IKsiega", entry, vatRows);
+    storeDetailRows("KSIEGVAT", "@IKsiega", entry, vatRows);
 }
 
 static constexpr auto streamVersion = QDataStream::Qt_6_0;
@@ -89,7 +89,7 @@ QByteArray DetailsBefore::toBytes(int entry) const
     QByteArray bytes;
     QDataStream out(&bytes, QIODevice::WriteOnly);
     out.setVersion(streamVersion);
-    out << positions << vatRows << paid << StoredValues("KSIEGA", followingColumns, "@I", entry).value(0);
+    out << positions << vatRows << paid << storedValues("KSIEGA", followingColumns, "@I", entry).value(0);
     return bytes;
 }
 

@@ -122,7 +122,7 @@ void writePosition(QzTable &row, const Position &position)
 {
     const Position before = positionOf(row);
     for (const auto &[column, amount] : amountColumns)
-        SetFieldOrNull(row[column], position.*amount);
+        setFieldOrNull(row[column], position.*amount);
     if (position.from != before.from)
         row["@NettoBrutto"] = textOf(position.from);
     if (position.purpose != before.purpose)
@@ -139,7 +139,7 @@ ColumnValues valuesOf(const Position &position)
     return values;
 }
 
-QHash<int, std::vector<StoredPosition>> PositionsOf(const QList<int> &entries)
+QHash<int, std::vector<StoredPosition>> positionsOf(const QList<int> &entries)
 {
     static const QString read = [] {
         return "SELECT " + mapped(positionColumns, quotedName).join(',') + R"( FROM firm."KSIEGPOZ" WHERE )";
@@ -152,21 +152,21 @@ QHash<int, std::vector<StoredPosition>> PositionsOf(const QList<int> &entries)
     return positions;
 }
 
-std::vector<Position> PlainPositionsOf(int entry)
+std::vector<Position> plainPositionsOf(int entry)
 {
     std::vector<Position> positions;
-    for (const StoredPosition &stored : PositionsOf(entry))
+    for (const StoredPosition &stored : positionsOf(entry))
         positions.push_back(stored.position);
     return positions;
 }
 
-void UpdatePositionAmounts(const std::vector<StoredPosition> &positions)
+void updatePositionAmounts(const std::vector<StoredPosition> &positions)
 {
     for (const auto &[id, position] : positions) {
         ColumnValues values;
         for (const auto &[column, amount] : amountColumns)
             values.emplaceBack(column, valueOrNull(position.*amount));
-        UpdateRow("KSIEGPOZ", id, values);
+        updateRow("KSIEGPOZ", id, values);
     }
 }
 
@@ -197,7 +197,7 @@ VatRow vatRowOf(const Row &row)
             row["Data Vat"].asDate()};
 }
 
-std::vector<StoredVatRow> VatRowsWhere(const QString &condition, const QVariantList &values)
+std::vector<StoredVatRow> vatRowsWhere(const QString &condition, const QVariantList &values)
 {
     const QString sql = R"(SELECT "@IKsiega","Debt","Rodzaj","@IRejestr","Vat%","Cel","UE","Netto","Vat","Brutto",
                                   "Vat nieodliczany","Data Vat" FROM firm."KSIEGVAT" WHERE )"
@@ -217,17 +217,17 @@ std::vector<StoredVatRow> VatRowsWhere(const QString &condition, const QVariantL
 static std::vector<VatRow> readVatRows(int entry, const QString &condition)
 {
     std::vector<VatRow> rows;
-    for (StoredVatRow &stored : VatRowsWhere(R"("@IKsiega"=?1)" + condition, {entry}))
+    for (StoredVatRow &stored : vatRowsWhere(R"("@IKsiega"=?1)" + condition, {entry}))
         rows.push_back(std::move(stored.row));
     return rows;
 }
 
-std::vector<VatRow> VatRowsOf(int entry)
+std::vector<VatRow> vatRowsOf(int entry)
 {
     return readVatRows(entry, R"( AND "Debt" IS NULL)");
 }
 
-static std::vector<VatRow> DebtRowsOf(int entry)
+static std::vector<VatRow> debtRowsOf(int entry)
 {
     return readVatRows(entry, R"( AND "Debt"<>0)");
 }
@@ -247,15 +247,15 @@ ColumnValues valuesOf(const VatRow &row)
             {"Data Vat", date}};
 }
 
-void ReplaceVatRows(int entry, const std::vector<VatRow> &rows)
+void replaceVatRows(int entry, const std::vector<VatRow> &rows)
 {
-    if (std::ranges::is_permutation(rows, VatRowsOf(entry))) // stored rows keep their places
+    if (std::ranges::is_permutation(rows, vatRowsOf(entry))) // stored rows keep their places
         return;
     QList<ColumnValues> stored;
     for (const VatRow &row : rows)
         stored << valuesOf(row) + ColumnValues{{"Debt", QVariant()}};
-    for (const VatRow &row : DebtRowsOf(entry))
-        if (IsVatClosed(row.date))
+    for (const VatRow &row : debtRowsOf(entry))
+        if (isVatClosed(row.date))
             stored << valuesOf(row) + ColumnValues{{"Debt", true}};
-    StoreDetailRows("KSIEGVAT", "@IKsiega", entry, stored);
+    storeDetailRows("KSIEGVAT", "@IKsiega", entry, stored);
 }

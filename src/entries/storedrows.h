@@ -25,29 +25,29 @@ struct StoredPosition {
     int id;
     Position position;
 };
-QHash<int, std::vector<StoredPosition>> PositionsOf(const QList<int> &entries); ///< by entry
-inline std::vector<StoredPosition> PositionsOf(int entry)
+QHash<int, std::vector<StoredPosition>> positionsOf(const QList<int> &entries); ///< by entry
+inline std::vector<StoredPosition> positionsOf(int entry)
 {
-    return PositionsOf(QList{entry}).value(entry);
+    return positionsOf(QList{entry}).value(entry);
 }
-std::vector<Position> PlainPositionsOf(int entry); ///< without their keys
+std::vector<Position> plainPositionsOf(int entry); ///< without their keys
 /// Writes the amounts of positions that were reckoned anew.
-void UpdatePositionAmounts(const std::vector<StoredPosition> &positions);
+void updatePositionAmounts(const std::vector<StoredPosition> &positions);
 
 VatGroup::Kind vatKindOf(int stored); ///< "Rodzaj" of KSIEGVAT
 VatRow vatRowOf(const Row &row); ///< from a row of KSIEGVAT
 /// The entry's VAT register rows, without corrections of bad debts.
-std::vector<VatRow> VatRowsOf(int entry);
+std::vector<VatRow> vatRowsOf(int entry);
 struct StoredVatRow {
     int entry;
     bool isDebt; ///< a correction of a bad debt
     VatRow row;
 };
 /// Those of many entries at once, one after the other, its rows in the order of their keys.
-std::vector<StoredVatRow> VatRowsWhere(const QString &condition, const QVariantList &values);
+std::vector<StoredVatRow> vatRowsWhere(const QString &condition, const QVariantList &values);
 ColumnValues valuesOf(const VatRow &row); ///< as KSIEGVAT keeps it, but for its entry and "Debt"
 /// Replaces all of them unless they are already as they should be. Corrections of bad debts go, too, to be reckoned
 /// anew; those of closed declarations stay.
-void ReplaceVatRows(int entry, const std::vector<VatRow> &rows);
+void replaceVatRows(int entry, const std::vector<VatRow> &rows);
 
 QVariant valueOrNull(Currency amount); ///< amounts of 0 are stored as null

@@ -23,35 +23,35 @@ periodsFrom(const std::vector<std::tuple<QDate, QDate, bool, bool, bool, std::op
     return periods;
 }
 
-std::vector<VatPeriod> VatPeriodsOf(int firm)
+std::vector<VatPeriod> vatPeriodsOf(int firm)
 {
     return periodsFrom(knownRowsOf<QDate, QDate, bool, bool, bool, std::optional<Currency>>(periodsOfFirm, {firm}));
 }
 
-std::vector<VatPeriod> VatPeriodsOf(Database &general, int firm)
+std::vector<VatPeriod> vatPeriodsOf(Database &general, int firm)
 {
     return periodsFrom(rowsOf<QDate, QDate, bool, bool, bool, std::optional<Currency>>(general, periodsOfFirm, {firm}));
 }
 
 VatPeriod VatStatusAt(QDate date)
 {
-    return vatStatusAt(VatPeriodsOf(session().firm().number), date);
+    return vatStatusAt(vatPeriodsOf(session().firm().number), date);
 }
 
-VatDeclaration VatDeclarationOf(QDate day)
+VatDeclaration vatDeclarationOf(QDate day)
 {
-    return vatDeclarationOf(VatPeriodsOf(session().firm().number), day);
+    return vatDeclarationOf(vatPeriodsOf(session().firm().number), day);
 }
 
-bool PaysVatIn(QDate day)
+bool paysVatIn(QDate day)
 {
-    const std::vector<VatPeriod> periods = VatPeriodsOf(session().firm().number);
-    const QDate last = LastMonthOfVatDeclaration(day);
+    const std::vector<VatPeriod> periods = vatPeriodsOf(session().firm().number);
+    const QDate last = lastMonthOfVatDeclaration(day);
     const DeclarationPeriod declared{last.year(), last.month() - 1, vatDeclarationOf(periods, day)};
     return vatStatusAt(periods, declared.from()).vatPayer || vatStatusAt(periods, declared.to()).vatPayer;
 }
 
-bool DroveTaxi()
+bool droveTaxi()
 {
     return !database()
                 .value(
@@ -60,19 +60,19 @@ bool DroveTaxi()
                 .isNull();
 }
 
-std::optional<Currency> TaxedShareOf(int firm, int year)
+std::optional<Currency> taxedShareOf(int firm, int year)
 {
-    std::vector<RegisterRow> rows = RegisterRowsOf(firm, year);
+    std::vector<RegisterRow> rows = registerRowsOf(firm, year);
     if (rows.empty())
         return {};
-    for (const auto &month : SalesWithoutVat(firm, year))
+    for (const auto &month : salesWithoutVat(firm, year))
         rows.insert(rows.end(), month.begin(), month.end());
     return taxedShare(sumYearSales(rows), year);
 }
 
-YearRegisters SalesWithoutVat(int firm, int year)
+YearRegisters salesWithoutVat(int firm, int year)
 {
-    const std::vector<VatPeriod> periods = VatPeriodsOf(firm);
+    const std::vector<VatPeriod> periods = vatPeriodsOf(firm);
     const QDate begin(year, 1, 1), end(year, 12, 31);
     YearRegisters months;
     if (vatStatusAt(periods, begin).vatPayer && std::ranges::none_of(periods, [year](const VatPeriod &period) {
@@ -99,7 +99,7 @@ void SaveTaxedShareToVatParams(int year, Currency share, std::vector<VatPeriod> 
                .isNull();
     const std::vector<VatPeriod> now = withTaxedShare(periods, year, share, isFirstYear);
     Transaction together(database(), database().installationFolder());
-    if (VatPeriodsOf(firm) != periods)
+    if (vatPeriodsOf(firm) != periods)
         return;
     for (const VatPeriod &period : now) {
         const QVariant taxed = period.taxedShare ? QVariant::fromValue(*period.taxedShare) : QVariant();

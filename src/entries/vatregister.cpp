@@ -89,7 +89,7 @@ YearRegisters operator+(YearRegisters one, const YearRegisters &other)
     return one;
 }
 
-std::vector<RegisterRow> RegisterRowsOf(int firm, int year)
+std::vector<RegisterRow> registerRowsOf(int firm, int year)
 {
     const QString folder = database().root() + "/DANE." + QString::number(firm);
     if (!database().tableExists(folder, "KSIEGVAT"))

@@ -30,7 +30,7 @@ enum class RegisterPart { Entries, DebtCorrections };
 YearRegisters registersOfYear(int year, RegisterPart part);
 YearRegisters operator+(YearRegisters one, const YearRegisters &other);
 /// Those of any firm of the installation, with the net amounts of cars as they are.
-std::vector<RegisterRow> RegisterRowsOf(int firm, int year);
+std::vector<RegisterRow> registerRowsOf(int firm, int year);
 /// The rows of one declaration of that year.
 std::vector<RegisterRow> rowsOfPeriod(const YearRegisters &year, const DeclarationPeriod &period);
 

@@ -19,15 +19,15 @@
 static QList<Firm> firmsOfGroup()
 {
     DM().UserT.EnsureOpen(); // ADMIN has his group from then on
-    if (!HasGroup())
+    if (!hasGroup())
         return {};
     QzTable table("FIRM");
     CheckRightsTable(table);
-    if (!GroupAllows("GO_FI") && IsClosedWithModule(table.RightsName()))
+    if (!groupAllows("GO_FI") && isClosedWithModule(table.RightsName()))
         table.RightsFilter.clear(); // the window is closed to the group, not its work
     table.setIndexName("Nazwa firmy");
     table.open();
-    table.ApplyFilterParts(QzTable::RightsPart);
+    table.applyFilterParts(QzTable::RightsPart);
     QList<Firm> firms;
     for (int row = 0; row < table.recordCount(); ++row) {
         const RowPeek peek(table, row);
@@ -37,27 +37,27 @@ static QList<Firm> firmsOfGroup()
     return firms;
 }
 
-QList<Firm> FirmsToChoose()
+QList<Firm> firmsToChoose()
 {
     QList<Firm> firms = firmsOfGroup();
     firms.removeIf([closed = firmsClosedToUser(database())](const Firm &firm) { return closed.contains(firm.number); });
     return firms;
 }
 
-bool AreFirmsStillClosed()
+bool areFirmsStillClosed()
 {
-    return FirmsToChoose().isEmpty() && !firmsOfGroup().isEmpty();
+    return firmsToChoose().isEmpty() && !firmsOfGroup().isEmpty();
 }
 
-int FirmOfUser()
+int firmOfUser()
 {
     const int last = IniReadInteger(u"PMainF", u"FirmaIde", 1, 0);
-    const QList<Firm> firms = FirmsToChoose();
+    const QList<Firm> firms = firmsToChoose();
     for (const Firm &firm : firms)
         if (firm.number == last || firms.size() == 1)
             return firm.number;
     // Who has no window to choose in starts somewhere, and changes the firm in the main window.
-    return firms.isEmpty() || GroupAllows("GO_FI") ? 0 : firms.first().number;
+    return firms.isEmpty() || groupAllows("GO_FI") ? 0 : firms.first().number;
 }
 
 void StampLastArchive()
@@ -86,7 +86,7 @@ void SetCurrentFirm(int number)
     dates.paymentsClose = paymentsClose;
     session().setDates(dates);
     session().setFirm({number, name, folder});
-    DM().LocateCurrentFirm();
+    DM().locateCurrentFirm();
     DataModules::firmChanged();
 }
 
@@ -101,12 +101,12 @@ static const std::pair<const char *, const char *> sampleTexts[]{
     {"Miejscowosc", "Twoja Miejscowość"},
 };
 
-bool IsSampleText(const Field &field)
+bool isSampleText(const Field &field)
 {
     return std::ranges::any_of(sampleTexts, [text = field.asString()](const auto &one) { return text == one.second; });
 }
 
-bool IsUnusedFirstFirm(int number, const QString &name)
+bool isUnusedFirstFirm(int number, const QString &name)
 {
     if (name != sampleTexts[0].second)
         return false;

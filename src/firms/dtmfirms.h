@@ -19,7 +19,7 @@ public:
     std::function<void(const Libraries &wanted)> ConvertLibraries;
 
     /// Deletes a firm unasked: one that was just made for data that then didn't come. It must not be the current one.
-    void TakeBackFirm(int number);
+    void takeBackFirm(int number);
 
 private:
     // A new firm

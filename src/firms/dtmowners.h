@@ -44,9 +44,9 @@ struct IncomeKinds {
 IncomeKinds OwnerIncomeKinds(int owner);
 
 /// The keys of the owners who are shareholders of the firm.
-QList<int> ShareholdersOf(int firm);
+QList<int> shareholdersOf(int firm);
 /// Throws when the firm that `FirmT` stands on is of a kind that has none.
-void CheckMayHaveShareholders();
+void checkMayHaveShareholders();
 
 /// The values of "@ZOps" and "@KOps": whether the residence and the correspondence address repeat another one.
 enum AddressOption { ResidenceAsRegistered, OwnResidence, MailAsRegistered, MailAsResidence, OwnMail };

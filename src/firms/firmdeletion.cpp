@@ -83,13 +83,13 @@ void TdtmFirms::beforeDelete()
     if (!m_isTakenBack)
         askToDelete();
     m_deletedFirm = number;
-    m_uses = UsesOfShared(number);
+    m_uses = usesOfShared(number);
     for (const QString &table : details)
         addUsesOfDetails(table, number, m_uses);
     releaseFirmFolder(database(), folderOfFirm(number));
 }
 
-void TdtmFirms::TakeBackFirm(int number)
+void TdtmFirms::takeBackFirm(int number)
 {
     QzTable &firms = DM().FirmT;
     firms.EnsureOpen();
@@ -132,7 +132,7 @@ void TdtmFirms::emptyFirm()
     const bool isCurrent = number == session().firm().number;
     if (isCurrent && program().closeOtherWindows && !program().closeOtherWindows())
         throw AbortError();
-    const UseCountChanges uses = UsesOfShared(number);
+    const UseCountChanges uses = usesOfShared(number);
 
     QList<QzTable *> closed;
     DataModules::forEachTable([&](QzTable &table) {
@@ -152,7 +152,7 @@ void TdtmFirms::emptyFirm()
             openFirm({});
         releaseFirmFolder(database(), folder);
         MovedFolder old(folder, deletedFolder(number));
-        MakeFirmFiles(number);
+        makeFirmFiles(number);
         old.keepAway();
     } catch (...) {
         reopen();

@@ -14,7 +14,7 @@ QString folderOfFirm(int firm)
     return database().root() + "/DANE." + QString::number(firm);
 }
 
-void CopyModelFirm(const QString &folder)
+void copyModelFirm(const QString &folder)
 {
     const QString model = folderOfFirm(0);
     if (!firmFolderExists(database(), model))
@@ -30,15 +30,15 @@ void CopyModelFirm(const QString &folder)
     const HeldFolder target = HeldFolder::around(folder + "/lidvar.db");
     for (const QString &file : QDir(held.entry({})).entryList(QDir::Files))
         if (!file.startsWith("lidvar.")) // the engine's own
-            CopyFile(held.entry(file), target.entry(file));
+            copyFile(held.entry(file), target.entry(file));
 }
 
-void MakeFirmFiles(int firm)
+void makeFirmFiles(int firm)
 {
     const QString folder = folderOfFirm(firm);
-    CopyModelFirm(folder);
+    copyModelFirm(folder);
     prepareFirmFolder(database(), folder);
-    UsesOfShared(firm).applyAll(database());
+    usesOfShared(firm).applyAll(database());
 }
 
 int freeFirmNumber(int first)

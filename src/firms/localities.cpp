@@ -40,13 +40,13 @@ TdtmLocalities::TdtmLocalities() : DataModule("dtmLocalities")
 static bool fill(QzTable &dictionary)
 {
     const bool isNew =
-        mayWrite(database(), database().installationFolder()) && FillLongDictionary(dictionary.tableName());
+        mayWrite(database(), database().installationFolder()) && fillLongDictionary(dictionary.tableName());
     if (isNew && dictionary.active())
         dictionary.refresh();
     return isNew;
 }
 
-void EnsureFilled(QzTable &dictionary)
+void ensureFilled(QzTable &dictionary)
 {
     showErrors([&] { fill(dictionary); }); // without it addresses are typed by hand
 }
@@ -84,7 +84,7 @@ int AddressGroup::locality() const
 {
     const Field &code = ownsCode() ? (*this)["Kod GUS gminy"] : m_table["Kod GUS gminy"];
     QzTable &localities = DM().tblMSC;
-    EnsureFilled(localities);
+    ensureFilled(localities);
     localities.EnsureOpen();
     return localities.Lookup("IGMN;NMSC", {DigitsOnly(code.asString()).toInt(), town().value()}, "@I").value(0).toInt();
 }
@@ -132,7 +132,7 @@ void AddressGroup::leavePost(const QString &before, int locality) const
     if (Field &office = (*this)["Poczta"]; !before.isEmpty() && samePolishText(office.asString(), before))
         office.clear();
     Field &code = (*this)["Kod pocztowy"];
-    EnsureFilled(DM().tblKOD);
+    ensureFilled(DM().tblKOD);
     const auto [towns, same] = rowsOf<int, int>(
         R"(SELECT count(*),coalesce(sum(CASE WHEN "Miasto"=?2 AND (coalesce("IMSC",?3)=?3 OR NOT EXISTS
                                                  (SELECT 1 FROM bin."KOD" WHERE "IMSC"=?3)) THEN 1 ELSE 0 END),0)

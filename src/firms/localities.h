@@ -11,7 +11,7 @@ public:
 
 /// The localities and the postal codes are long: they are filled when somebody first looks into them. What is wrong
 /// with an office's list of them is told.
-void EnsureFilled(QzTable &dictionary);
+void ensureFilled(QzTable &dictionary);
 /// The same while the user is idle, so that he needn't wait for it. Answers whether one was filled.
 bool fillLocalitiesAhead();
 

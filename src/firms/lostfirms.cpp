@@ -33,7 +33,7 @@ QStringList restoreFirms(Database &saved, const QStringList &firmFolders)
         const bool readable = isServerPlace(saved.root()) || isFolderSound(folder);
         firm.setNextKey(number);
         firm.append();
-        SetFirmDefaults(firm);
+        setFirmDefaults(firm);
         firm["@I"] = number;
         firm["Nazwa"] = names.emplace_back("ODZYSKANA FIRMA " + QString::number(number));
         firm["Katalog"] = QFileInfo(folder).fileName();

@@ -234,7 +234,7 @@ void TdtmOwners::bindOwners()
     owner.inside.beforeDelete += [&owner] { deleteTaxRecords(owner["@I"].asInteger()); };
     owner.on.afterPost += owner.on.afterDelete += [this] {
         for (QzTable *showsNames : {&tblOwner, &tblUdzialowcy})
-            showsNames->ShowWritten();
+            showsNames->showWritten();
     };
 }
 

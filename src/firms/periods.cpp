@@ -25,7 +25,7 @@ std::vector<DateSpan> otherPeriods(const QzTable &row, const QString &masterFiel
     std::vector<DateSpan> periods;
     for (const auto &[from, to] :
          rowsOf<QDate, QDate>(QString(R"(SELECT "Od","Do" FROM %1 WHERE %2=?1 AND "@I"<>?2 ORDER BY "Od")")
-                                  .arg(row.SqlName(), quotedName(masterField)),
+                                  .arg(row.sqlName(), quotedName(masterField)),
                               {row[masterField].value(), row["@I"].asInteger()}))
         periods.push_back({from, to});
     return periods;
@@ -33,7 +33,7 @@ std::vector<DateSpan> otherPeriods(const QzTable &row, const QString &masterFiel
 
 QDate firstDayOfWorkYear()
 {
-    return YearStartDate(FirstWorkingDay());
+    return YearStartDate(firstWorkingDay());
 }
 
 static double sumOn(QDate day, std::span<const Share> shares)

@@ -48,7 +48,7 @@ void TdtmFirms::checkPlace()
     const QString missing = QString(place["@IKraj"].isNull() ? " - Kraj\r" : "")
         + (place["Miejscowość"].isNull() ? " - Miejscowość\r" : "");
     if (!missing.isEmpty())
-        throw WrongField(place["@IKraj"].isNull() ? "@IKraj" : "Miejscowość",
+        throw wrongField(place["@IKraj"].isNull() ? "@IKraj" : "Miejscowość",
                          "Nieokreślone pola w oknie ADRESY MIEJSC PROWADZENIA DZIAŁALNOŚCI:\r" + missing);
     if (place["Domyslny"].asBoolean())
         place["Aktywny"] = true;

@@ -49,12 +49,12 @@ void warnOfExcess(int firm)
 
 } // namespace
 
-QList<int> ShareholdersOf(int firm)
+QList<int> shareholdersOf(int firm)
 {
     return listOf<int>(R"(SELECT "@IOwner" FROM bin."PRZYCH" WHERE "@IFirma"=?1)", {firm});
 }
 
-void CheckMayHaveShareholders()
+void checkMayHaveShareholders()
 {
     const Field &taxpayer = DM().FirmT["RodzajPodatnika"];
     if (taxpayer.asInteger() >= 2) // a legal person or a budget unit
@@ -64,7 +64,7 @@ void CheckMayHaveShareholders()
 void TdtmOwners::bindShareholders()
 {
     QzTable &holder = tblUdzialowcy;
-    holder.SetOutTableName("UDZIAŁOWCY");
+    holder.setOutTableName("UDZIAŁOWCY");
     holder.BeforePostConfirmation = true;
     holder.setMaster(&DM().FirmT, "@I", "@IFirma");
     holder["Nazwisko Imię"].lookupDataset = &tblOwner;
@@ -77,7 +77,7 @@ void TdtmOwners::bindShareholders()
     holder.on.beforeInsert += [] {
         if (DM().FirmT.state() == DatasetState::Insert)
             throw Error("Udziałowców można określić dopiero po zatwierdzeniu firmy.");
-        CheckMayHaveShareholders();
+        checkMayHaveShareholders();
     };
     holder.on.newRecord += [this] {
         tblUdzialy.append();
@@ -94,7 +94,7 @@ void TdtmOwners::checkShareholder()
     const Field &owner = holder["@IOwner"];
     if (database().value(R"(SELECT 1 FROM bin."OWNERS" WHERE "@I"=?1)", {owner.value()}).isNull())
         throw Error("Wybierz udziałowca z listy właścicieli. Nową osobę wpisz najpierw w oknie WŁAŚCICIELE.");
-    if (owner.value() != owner.oldValue() && ShareholdersOf(holder["@IFirma"].asInteger()).contains(owner.asInteger()))
+    if (owner.value() != owner.oldValue() && shareholdersOf(holder["@IFirma"].asInteger()).contains(owner.asInteger()))
         throw Error(holder["Nazwisko Imię"].asString()
                     + " jest już udziałowcem tej firmy. Zmianę udziału wpisz jako jego nowy okres.");
 }
@@ -102,8 +102,8 @@ void TdtmOwners::checkShareholder()
 void TdtmOwners::bindShares()
 {
     QzTable &share = tblUdzialy;
-    tblUdzialowcy.OwnDetails(share, "@IPrzych");
-    tblUdzialowcy.GiveBackDetails({});
+    tblUdzialowcy.ownDetails(share, "@IPrzych");
+    tblUdzialowcy.giveBackDetails({});
     share.setIndexFieldNames("@IPrzych;Od");
     share.BeforeDeleteConfirmation = false;
     share.on.beforeInsert += share.on.beforeEdit += share.on.beforeDelete += [this] {

@@ -7,12 +7,12 @@
 #include "entries/vatperiods.h"
 #include "firms/firmfiles.h"
 
-void WarnOfDocumentsWithOtherVat(int firm, const std::vector<VatPeriod> &before, const QString &reason)
+void warnOfDocumentsWithOtherVat(int firm, const std::vector<VatPeriod> &before, const QString &reason)
 {
     const QString folder = folderOfFirm(firm);
     if (!database().tableExists(folder, "KSIEGA"))
         return;
-    const std::vector<VatPeriod> now = VatPeriodsOf(firm);
+    const std::vector<VatPeriod> now = vatPeriodsOf(firm);
     QDate first, last;
     int count = 0;
     bool withVat = false;

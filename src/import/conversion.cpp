@@ -204,7 +204,7 @@ public:
         if (m_conversion.oldBooks)
             for (const int firm : m_firms.keys())
                 showErrors([&] { MissingRows().addAll(database().root() + "/DANE." + QString::number(firm)); });
-        showErrors(SettleReplacement);
+        showErrors(settleReplacement);
     }
 
 private:
@@ -242,7 +242,7 @@ private:
                 if (name == "BIN" && staysHere)
                     continue;
                 copied << name + '/' + file.fileName();
-                CopyFile(file.filePath(), target.entry(file.fileName()));
+                copyFile(file.filePath(), target.entry(file.fileName()));
             }
         }
         return copied;
@@ -292,7 +292,7 @@ private:
     {
         for (const QFileInfo &picture : filesMatching(m_conversion.source + "/IMAGES/*")) {
             const QString name = sharedNameOf(picture);
-            CopyFile(picture.filePath(), m_replacement.folder("BIN").entry(name));
+            copyFile(picture.filePath(), m_replacement.folder("BIN").entry(name));
             m_replacement.add("BIN/" + name);
         }
     }
@@ -396,7 +396,7 @@ private:
                 continue;
             if (cameWithThem) {
                 Database draft(m_replacement.draft());
-                CorrectOldSaleDates(draft, m_replacement.draft() + "/DANE." + QString::number(firm), ini, firm);
+                correctOldSaleDates(draft, m_replacement.draft() + "/DANE." + QString::number(firm), ini, firm);
             }
             noteOldPayments(ini, firm);
         }

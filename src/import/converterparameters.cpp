@@ -47,7 +47,7 @@ QStringList ConverterParameters::arguments() const
     return all;
 }
 
-void StartOutsideConverter(const ConverterParameters &parameters)
+void startOutsideConverter(const ConverterParameters &parameters)
 {
     constexpr int accessDenied = 5;
     constexpr int notAProgram = 11;

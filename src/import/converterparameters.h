@@ -30,4 +30,4 @@ struct ConverterParameters {
 
 /// Starts KONWERT.EXE of the database's BIN folder and doesn't wait for it. Throws when there is none; tells the user
 /// when it can't be started.
-void StartOutsideConverter(const ConverterParameters &parameters);
+void startOutsideConverter(const ConverterParameters &parameters);

@@ -2,7 +2,7 @@
 
 #include "engine/catalogue.h"
 
-QString FreeSkrot(const QString &skrot, const std::function<bool(const QString &)> &isTaken)
+QString freeSkrot(const QString &skrot, const std::function<bool(const QString &)> &isTaken)
 {
     const int width = Catalogue::instance().find("KONTRAH")->column("Skrot")->size;
     QString free = skrot.left(width);

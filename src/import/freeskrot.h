@@ -5,4 +5,4 @@
 
 /// The short name for a new contractor: the one that another program gave him, or "Nowak_1", "Nowak_2" … "Nowak10"
 /// while somebody has it.
-QString FreeSkrot(const QString &skrot, const std::function<bool(const QString &)> &isTaken);
+QString freeSkrot(const QString &skrot, const std::function<bool(const QString &)> &isTaken);

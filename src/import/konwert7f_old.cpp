@@ -303,15 +303,15 @@ void TKonwert7F::completeOldFolder(Database &draft, const QString &name)
     passNamedKeys(draft, folder);
     if (name != "BIN") {
         tellWrongSums(draft, folder, faults);
-        return CompleteOldLedger(draft, folder, m_withGeneralData ? draft : database(),
+        return completeOldLedger(draft, folder, m_withGeneralData ? draft : database(),
                                  m_columns["KSIEGA"].contains("DoZaplatyWaluta"));
     }
     draft.exec(R"(UPDATE bin."GKST" SET "@I"=0 WHERE "@I"=?1)", {landForNow});
     const bool hasCurrencies = !draft.value(R"(SELECT 1 FROM bin."WALUTY" LIMIT 1)").isNull();
-    AddFirstRows(draft,
+    addFirstRows(draft,
                  hasCurrencies ? QStringList{"KRAJ", "FORMA"} // else it is older than they are
                                : QStringList{"KRAJ", "FORMA", "WALUTY", "WALPOZ"});
-    CompleteOldInstallation(draft);
+    completeOldGeneralData(draft);
     m_lostUsers = m_damaged.contains("USERS");
     for (const QString &note : restoreAccess(draft, m_damaged))
         faults.add("BIN/USERS", note);

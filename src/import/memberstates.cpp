@@ -14,6 +14,6 @@ const QStringList &memberStateNames()
 
 int memberState(const QString &text)
 {
-    const int state = EuCountryOf(text);
-    return state >= 0 && EuCountryCode(state) == text ? state : int(memberStateNames().indexOf(text));
+    const int state = euCountryOf(text);
+    return state >= 0 && euCountryCode(state) == text ? state : int(memberStateNames().indexOf(text));
 }

@@ -100,7 +100,7 @@ constexpr const char *otherSteps[]{
 
 } // namespace
 
-void CompleteOldLedger(Database &books, const QString &folder, Database &general, bool hasForeignRests)
+void completeOldLedger(Database &books, const QString &folder, Database &general, bool hasForeignRests)
 {
     const auto keyOf = [&](const QString &select) {
         const QVariant key = general.value(select);
@@ -129,7 +129,7 @@ void CompleteOldLedger(Database &books, const QString &folder, Database &general
     together.commit();
 }
 
-void CompleteOldInstallation(Database &general)
+void completeOldGeneralData(Database &general)
 {
     const UsesCountedByHand later(general);
     Transaction together(general, general.installationFolder());
@@ -145,7 +145,7 @@ void CompleteOldInstallation(Database &general)
     together.commit();
 }
 
-void CorrectOldSaleDates(Database &books, const QString &folder, const IniFile &settings, int firm)
+void correctOldSaleDates(Database &books, const QString &folder, const IniFile &settings, int firm)
 {
     const QString section = Firm{firm, {}, {}}.section();
     if (!settings.hasSection(section) || settings.readBool(section, u"ChkKsgDataSprz2"))

@@ -16,7 +16,7 @@ void UnpackedSize::add(qint64 bytes)
     m_left -= bytes;
     if (m_left >= 0)
         return;
-    GoOnOnlyIfConfirmed("Archiwum " + QFileInfo(m_archive).fileName()
+    goOnOnlyIfConfirmed("Archiwum " + QFileInfo(m_archive).fileName()
                         + " rozpakowuje się do niezwykle wielu danych. Tak bywa, gdy z ksiąg wiele usunięto, ale ktoś "
                           "mógł je też przygotować po to, żeby zapełnić dysk.\r\n\r\nRozpakować je mimo to?");
     m_left = std::numeric_limits<qint64>::max();

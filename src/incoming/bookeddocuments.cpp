@@ -45,7 +45,7 @@ static bool isUnchanged(int booked, const EntryToBook &entry)
         return false;
     const auto &[bookedVat, sold] = *found;
     Currency vat;
-    for (const Position &position : PositionsWhenBooked(entry))
+    for (const Position &position : positionsWhenBooked(entry))
         vat += position.vat;
     return vat == bookedVat && (!isSale(entry.kind) || !entry.sold.isValid() || sold.isNull() || sold == entry.sold);
 }

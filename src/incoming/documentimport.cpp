@@ -36,7 +36,7 @@ Currency grossOf(const EntryTotals &totals, int currency)
 
 Currency grossWhenBooked(const EntryToBook &entry)
 {
-    return grossOf(totalsOf(PositionsWhenBooked(entry), entry.kind), entry.currency);
+    return grossOf(totalsOf(positionsWhenBooked(entry), entry.kind), entry.currency);
 }
 
 /// By more than what rounding the items of an invoice one by one adds up to.
@@ -105,7 +105,7 @@ public:
     /// What can only be told when all documents are there.
     void finish()
     {
-        LinkImportedCorrections(m_entries);
+        linkImportedCorrections(m_entries);
         if (!m_setOff.isEmpty())
             dataModule<TdtmPlatnosc>().LinkImportedCompensations(m_setOff);
         for (const auto &[account, inFile, known] : m_contractors.otherNames)
@@ -115,8 +115,8 @@ public:
         QzTable rows("KSIEGA");
         rows.SetSilentFlags(true);
         rows.open();
-        rows.HighlightRows(m_entries, true);
-        dataModule<TdtmKsiega>().numbers.ShowWritten();
+        rows.highlightRows(m_entries, true);
+        dataModule<TdtmKsiega>().numbers.showWritten();
     }
 
 private:
@@ -324,7 +324,7 @@ private:
     static QString nameOf(int contractor)
     {
         return database()
-            .value("SELECT \"Skrot\" FROM " + dataModule<TKDM>().KontrT.SqlName() + R"( WHERE "@I"=?1)", {contractor})
+            .value("SELECT \"Skrot\" FROM " + dataModule<TKDM>().KontrT.sqlName() + R"( WHERE "@I"=?1)", {contractor})
             .toString();
     }
 
@@ -338,10 +338,10 @@ private:
     int bookOne(const Prepared &prepared, Currency &gross)
     {
         const EntryToBook &entry = prepared.entry;
-        const int id = BookEntry(entry);
-        const EntryTotals totals = totalsOf(PlainPositionsOf(id), entry.kind);
+        const int id = bookEntry(entry);
+        const EntryTotals totals = totalsOf(plainPositionsOf(id), entry.kind);
         gross = grossOf(totals, entry.currency);
-        UpdateRow("KSIEGA", id, {{"Kwota brutto", valueOrNull(gross)}});
+        updateRow("KSIEGA", id, {{"Kwota brutto", valueOrNull(gross)}});
         storePayments(prepared, id, amountDue(totals));
         return id;
     }
@@ -356,7 +356,7 @@ private:
             return;
         auto &payments = dataModule<TdtmPlatnosc>();
         PaymentsToImport import{.document = prepared.found.document,
-                                .entry = payments.DocumentOf(std::get<0>(asked.front())),
+                                .entry = payments.documentOf(std::get<0>(asked.front())),
                                 .purchase = isPurchase(prepared.entry.kind),
                                 .paidInCash = m_choices.paidInCash,
                                 .toPay = toPay,
@@ -371,7 +371,7 @@ private:
         const auto stored = keys();
         for (std::size_t i = 0; i < std::min(made.sources.size(), stored.size()); ++i)
             if (const auto *source = made.sources[i]; source->origin > 0 || source->setOffWith > 0)
-                UpdateRow("PLATNOSC", std::get<0>(stored[i]),
+                updateRow("PLATNOSC", std::get<0>(stored[i]),
                           {{"@ImportI", source->origin}, {"@ImportIKomp", source->setOffWith}});
     }
 
@@ -438,12 +438,12 @@ void DocumentImport::askAboutDeclarations(const std::vector<TextDocument> &docum
                 if (entry && !booked.hasFromAnybody(*entry, grossWhenBooked(*entry))) {
                     entered.insert(entry->entered);
                     if (firm.books.vatPayer)
-                        vat.insert(VatDayWhenBooked(*entry));
+                        vat.insert(vatDayWhenBooked(*entry));
                 }
             } catch (const ImportFault &) { // told when its turn comes
             }
     vat.erase(QDate());
-    AskAboutClosedDeclarations({entered.begin(), entered.end()}, {vat.begin(), vat.end()});
+    askAboutClosedDeclarations({entered.begin(), entered.end()}, {vat.begin(), vat.end()});
 }
 
 /// A later day of payment that names no form of it: whoever has that option on may still want to be paid.
@@ -468,7 +468,7 @@ void DocumentImport::run(const QString &file)
 {
     results = {.file = file};
     m_content.clear();
-    RefuseWhileEntryIsTyped("Nie można zaimportować dokumentów");
+    refuseWhileEntryIsTyped("Nie można zaimportować dokumentów");
     if (!pathExists(file))
         throw Error("Nie znaleziono pliku o podanej nazwie");
     m_file = findPath(file);

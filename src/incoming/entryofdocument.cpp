@@ -17,13 +17,13 @@ ImportingFirm ImportingFirm::current()
         const QVariant code = DM().CurrentFirmValue(column);
         return code.isNull() ? std::nullopt : std::optional(vatRateOf(code.toInt()));
     };
-    return {BooksOfFirm(),
+    return {booksOfFirm(),
             WorkingPeriodBegin(),
             WorkingPeriodEnd(),
             GeneralCloseDate(),
             rate("VS"),
             rate("VZ"),
-            VatPeriodsOf(session().firm().number)};
+            vatPeriodsOf(session().firm().number)};
 }
 
 bool isSaleOf(const ImportDocument &document)
@@ -209,7 +209,7 @@ private:
         if (column < 0)
             refuse("X", "Nieznana kolumna: " + row.column);
         if ((isSale(entry.kind) && expenseSide.has(column)) || (isPurchase(entry.kind) && revenueSide.has(column)))
-            refuse("X", "Kolumna " + row.column + " nie pasuje do rodzaju dokumentu " + EntryKindName(entry.kind));
+            refuse("X", "Kolumna " + row.column + " nie pasuje do rodzaju dokumentu " + entryKindName(entry.kind));
         return column;
     }
 

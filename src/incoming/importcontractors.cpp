@@ -37,7 +37,7 @@ void ImportContractors::expect(const Contractor &contractor)
     if (m_knowsPostalCodes || TKDM::ExtractPostalCode(contractor.name.join(u' ')).isEmpty())
         return;
     m_knowsPostalCodes = true;
-    showErrors([] { FillLongDictionary("KOD"); });
+    showErrors([] { fillLongDictionary("KOD"); });
 }
 
 static QString keyOf(const Contractor &contractor)
@@ -81,7 +81,7 @@ int ImportContractors::findAnew(const Contractor &contractor, const QString &skr
     // The same short name counts where nothing speaks against it.
     const bool isFound = locate(skrot, m_identify, nip)
         || (!skrot.isEmpty() && locate(skrot, TKDM::BySkrot) && m_table["Nip1"].asString().isEmpty());
-    if (isFound && (m_identify == TKDM::BySkrot || TKDM::MayBeSame(m_table, nip, contractor.name.join(u'\n'))))
+    if (isFound && (m_identify == TKDM::BySkrot || TKDM::mayBeSame(m_table, nip, contractor.name.join(u'\n'))))
         return id();
     if (!isFound && (skrot.isEmpty() || !locate(skrot, TKDM::BySkrot)))
         return 0;
@@ -97,7 +97,7 @@ int ImportContractors::findAnew(const Contractor &contractor, const QString &skr
 int ImportContractors::withNip(const QString &nip) const
 {
     return database()
-        .value("SELECT min(\"@I\") FROM " + m_kdm.KontrT.SqlName() + R"( WHERE "Nip1"=?1)", {NormalizeNip(nip)})
+        .value("SELECT min(\"@I\") FROM " + m_kdm.KontrT.sqlName() + R"( WHERE "Nip1"=?1)", {NormalizeNip(nip)})
         .toInt();
 }
 
@@ -105,7 +105,7 @@ int ImportContractors::withNip(const QString &nip) const
 int ImportContractors::withoutNipAt(const QStringList &name) const
 {
     const QString wanted = name.join(u' ').simplified();
-    for (const auto &[id, data] : rowsOf<int, QString>(R"(SELECT "@I","Dane" FROM )" + m_kdm.KontrT.SqlName()
+    for (const auto &[id, data] : rowsOf<int, QString>(R"(SELECT "@I","Dane" FROM )" + m_kdm.KontrT.sqlName()
                                                        + R"( WHERE coalesce("Nip1",'')='' ORDER BY "@I")"))
         if (!wanted.isEmpty() && samePolishText(data.simplified(), wanted))
             return id;
@@ -128,7 +128,7 @@ int ImportContractors::addressOf(int contractor, const QString &name)
     int &address = m_addresses[{contractor, name}];
     if (address == 0 && !name.isEmpty())
         address = database()
-                      .value("SELECT min(\"@I\") FROM " + m_kdm.AdresKontrT.SqlName()
+                      .value("SELECT min(\"@I\") FROM " + m_kdm.AdresKontrT.sqlName()
                                  + R"( WHERE "@IKontr"=?1 AND "Dane"=?2)",
                              {contractor, name})
                       .toInt();
@@ -193,7 +193,7 @@ std::optional<ImportContractors::Found> ImportContractors::take(const Contractor
     noteOtherName(contractor, m_table["Skrot"].asString());
     m_latest[id] = std::max(m_latest.value(id), issued);
     if (isUnknown && !otherName)
-        m_addresses[{id, name}] = m_kdm.AddFormerAddress(id, name);
+        m_addresses[{id, name}] = m_kdm.addFormerAddress(id, name);
     const int address = addressOf(id, name);
     return Found{id, address > 0 ? address : m_kdm.CurrentAddressId(id)};
 }

@@ -5,7 +5,7 @@
 #include "ledger/dtmksiega.h"
 #include <QHash>
 
-void LinkImportedCorrections(const QList<int> &entries)
+void linkImportedCorrections(const QList<int> &entries)
 {
     if (entries.isEmpty())
         return;
@@ -27,13 +27,13 @@ void LinkImportedCorrections(const QList<int> &entries)
         const int corrected = invoice > 0 ? byInvoice.value(invoice) : byReceipt.value(receipt);
         if (corrected <= 0 || corrected == id)
             continue;
-        UpdateRow("KSIEGA", id, {{"@KorektaDoI", corrected}});
-        const auto method = kind == EntryKind::Purchase ? MethodOfCorrected(corrected) : std::nullopt;
+        updateRow("KSIEGA", id, {{"@KorektaDoI", corrected}});
+        const auto method = kind == EntryKind::Purchase ? methodOfPurchase(corrected) : std::nullopt;
         if (!method)
             continue;
         const auto usual = [&](Books::Method of) { return defaultVatMode(of, kind, entered.year()); };
         if (mode == usual(*method == Books::Cash ? Books::Accrual : Books::Cash)) {
-            UpdateRow("KSIEGA", id, {{"Sposob rozlicz. vat", usual(*method)}});
+            updateRow("KSIEGA", id, {{"Sposob rozlicz. vat", usual(*method)}});
             dataModule<TdtmKsiega>().RebuildVatRows(id);
         }
     }

@@ -4,4 +4,4 @@
 
 /// Among the entries of an import, corrections of purchases name the entries that they correct, also those of earlier
 /// imports.
-void LinkImportedCorrections(const QList<int> &entries);
+void linkImportedCorrections(const QList<int> &entries);

@@ -40,9 +40,9 @@ static int added(const QString &table, const ColumnValues &values)
 int importedCurrency(const QString &code)
 {
     if (code.isEmpty())
-        return DM().ZlotyId();
+        return DM().zlotyId();
     const int known = dataModule<TdtmWaluty>().FindByCode(code);
-    return known > 0 ? known : added("WALUTY", {{"NAZWA_NUM", CurrencyPlace(code)}});
+    return known > 0 ? known : added("WALUTY", {{"NAZWA_NUM", currencyPlace(code)}});
 }
 
 /// The row of the bank's rate that a document names; 0 for one that isn't kept: the rate of a day is that of all firms.
@@ -68,7 +68,7 @@ static const ImportDocument::Rate &rateOf(const ImportDocument &document)
 void noteCurrency(EntryToBook &entry, const ImportDocument &document)
 {
     entry.currency =
-        document.currency.isEmpty() ? DM().ZlotyId() : dataModule<TdtmWaluty>().FindByCode(document.currency);
+        document.currency.isEmpty() ? DM().zlotyId() : dataModule<TdtmWaluty>().FindByCode(document.currency);
     if (isForeignCurrency(entry.currency) && !rateOf(document).rate.isZero())
         entry.rate = rateOf(document).rate; // else the bank's one of that day
 }

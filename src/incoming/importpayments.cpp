@@ -16,7 +16,7 @@ Payment instalmentOf(const PaymentsToImport &import, const ImportDocument::Payme
 {
     Payment payment{.currency = import.entry.currency, .rate = import.entry.rate};
     if (!source.currency.isEmpty()) {
-        const int place = CurrencyPlace(source.currency), known = dataModule<TdtmWaluty>().FindByCode(source.currency);
+        const int place = currencyPlace(source.currency), known = dataModule<TdtmWaluty>().FindByCode(source.currency);
         payment.currency = known > 0 ? known : -place; // none is stored in a currency that isn't used here
         if (place == 0)
             payment.rate = {1};

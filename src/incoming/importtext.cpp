@@ -43,7 +43,7 @@ static EntryKind kindOfName(const QString &name)
     if (name == u"P - Polecenie księgowania")
         return InternalDocument;
     for (int kind = int(Sale); kind <= int(ResultTransfer); ++kind)
-        if (name == EntryKindName(EntryKind(kind)))
+        if (name == entryKindName(EntryKind(kind)))
             return EntryKind(kind);
     return None;
 }
@@ -179,7 +179,7 @@ private:
     }
     QString currency(const QString &text) const
     {
-        if (CurrencyPlace(text) < 0 || CurrencyPlace(text) == noCurrency)
+        if (currencyPlace(text) < 0 || currencyPlace(text) == noCurrency)
             fail("Nieznana waluta: " + text);
         return text;
     }

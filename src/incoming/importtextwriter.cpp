@@ -48,7 +48,7 @@ private:
     void writeHead(const Document &d)
     {
         if (d.kind != EntryKind::None)
-            line("RW", {d.kind == EntryKind::Sale ? QString(m_style.sale) : EntryKindName(d.kind)});
+            line("RW", {d.kind == EntryKind::Sale ? QString(m_style.sale) : entryKindName(d.kind)});
         if (!d.currency.isEmpty()) {
             line("Waluta", {d.currency});
             for (const auto &[tag, rate] : {std::pair{"Kurs", &d.rate}, {"KursV", &d.vatRate}})

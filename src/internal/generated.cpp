@@ -7,12 +7,12 @@
 #include "internal/ksdm.h"
 #include "ledger/dtmksiega.h"
 
-int EventNamed(const QString &text)
+int eventNamed(const QString &text)
 {
-    RefuseToCreate(dataModule<TKsDM>().tblDowWew); // an event without its document would stay
+    refuseToCreate(dataModule<TKsDM>().tblDowWew); // an event without its document would stay
     auto &ledger = dataModule<TdtmKsiega>();
     const int event = database()
-                          .value("SELECT min(\"@I\") FROM " + ledger.tblZdarzenie.SqlName()
+                          .value("SELECT min(\"@I\") FROM " + ledger.tblZdarzenie.sqlName()
                                      + R"( WHERE upper("Zdarzenie")=upper(?1))",
                                  {text})
                           .toInt();
@@ -23,7 +23,7 @@ int EventNamed(const QString &text)
 static int contractOfEvent(int event)
 {
     return database()
-        .value(R"(SELECT "@IKontrakt" FROM )" + dataModule<TdtmKsiega>().tblZdarzenie.SqlName() + R"( WHERE "@I"=?1)",
+        .value(R"(SELECT "@IKontrakt" FROM )" + dataModule<TdtmKsiega>().tblZdarzenie.sqlName() + R"( WHERE "@I"=?1)",
                {event})
         .toInt();
 }
@@ -38,7 +38,7 @@ static ColumnValues stamps()
     return {{"@F7", CurrentUserNumber()}, {"@F7DataCzas", Clock::now()}};
 }
 
-StoredInternalDocument StoreInternalDocument(const InternalDocument &document,
+StoredInternalDocument storeInternalDocument(const InternalDocument &document,
                                              const std::function<void(const StoredInternalDocument &)> &link)
 {
     CheckClosedPeriod(RowOperation::Post, false, document.date);
@@ -47,7 +47,7 @@ StoredInternalDocument StoreInternalDocument(const InternalDocument &document,
     const int number = numDowWew(document.date);
     const InternalTotal total = totalOf(document.positions, document.date);
     StoredInternalDocument stored{.number = NrDowoduDW(number, document.date)};
-    stored.id = InsertCountedRow("DOWWEW",
+    stored.id = insertCountedRow("DOWWEW",
                                  stamps()
                                      + ColumnValues{{"Data", document.date},
                                                     {"Rodzaj", int(document.kind)},
@@ -62,7 +62,7 @@ StoredInternalDocument StoreInternalDocument(const InternalDocument &document,
                                                     {"DataOd", document.from},
                                                     {"DataDo", document.to}});
     for (const InternalPosition &position : document.positions)
-        InsertRow("DWPOZ",
+        insertRow("DWPOZ",
                   stamps()
                       + ColumnValues{{"@IDW", stored.id},
                                      {"@IKolumna", position.column},
@@ -72,7 +72,7 @@ StoredInternalDocument StoreInternalDocument(const InternalDocument &document,
                                      {"@IKsiegaPitDebt", keyOrNull(position.correctedEntry)}});
     if (link)
         link(stored);
-    Transaction::afterCommit(database(), [] { dataModule<TKsDM>().ShowWritten(); });
+    Transaction::afterCommit(database(), [] { dataModule<TKsDM>().showWritten(); });
     together.commit();
     return stored;
 }

@@ -7,7 +7,7 @@
 struct InternalDocument {
     InternalKind kind = InternalKind::Ordinary;
     QDate date{}; ///< decides its number, too
-    int event = 0; ///< "@IZdarzenie1", see `EventNamed`
+    int event = 0; ///< "@IZdarzenie1", see `eventNamed`
     QString description{}; ///< "Zdarzenie2", such as `forPeriod`
     QString content{}; ///< "Tresc"
     QDate from{}, to{}; ///< the period that it covers, where a second one for these days is refused
@@ -21,17 +21,17 @@ struct StoredInternalDocument {
 
 /// The economic event of that text, in any case; a new one when there is none. Events may lie in another file, so ask
 /// for it before a transaction.
-int EventNamed(const QString &text);
+int eventNamed(const QString &text);
 
 /// Stores a new document with the next number of its year. Asks and warns nothing; throws in a closed period. `link`
 /// writes what names the document, all or nothing with it. May run inside the caller's transaction:
 ///
-///     const int event = EventNamed("Amortyzacja środków trwałych");
-///     const auto stored = StoreInternalDocument(
+///     const int event = eventNamed("Amortyzacja środków trwałych");
+///     const auto stored = storeInternalDocument(
 ///         {.kind = InternalKind::Depreciation, .date = date, .event = event, .positions = {{13, amount, name}}},
-///         [&](const StoredInternalDocument &document) { … UpdateRow("AMORTST", id, {{"@I_NR_DOWODU", document.id}});
+///         [&](const StoredInternalDocument &document) { … updateRow("AMORTST", id, {{"@I_NR_DOWODU", document.id}});
 ///         });
 ///
 /// When the document is deleted, `releaseLinks` (links.h) takes these back: each kind has its line there.
-StoredInternalDocument StoreInternalDocument(const InternalDocument &document,
+StoredInternalDocument storeInternalDocument(const InternalDocument &document,
                                              const std::function<void(const StoredInternalDocument &)> &link = {});

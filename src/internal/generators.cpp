@@ -18,12 +18,12 @@ StoredInternalDocument make(const QString &event, const std::function<InternalDo
                             const std::function<void(const StoredInternalDocument &)> &link)
 {
     reckon();
-    const int id = EventNamed(event);
+    const int id = eventNamed(event);
     Transaction together(database(), database().firmFolder());
     InternalDocument document = reckon();
     document.event = id;
-    const auto stored = StoreInternalDocument(document, link);
-    Transaction::afterCommit(database(), [] { dataModule<TdtmKsiega>().numbers.ShowWritten(); });
+    const auto stored = storeInternalDocument(document, link);
+    Transaction::afterCommit(database(), [] { dataModule<TdtmKsiega>().numbers.showWritten(); });
     together.commit();
     return stored;
 }
@@ -59,7 +59,7 @@ QStringList documentsOverlapping(InternalKind kind, const DocumentPeriod &period
 
 QString contractors()
 {
-    return dataModule<TKDM>().KontrT.SqlName();
+    return dataModule<TKDM>().KontrT.sqlName();
 }
 
 static QString named(const QString &number, QDate date, const QString &description)
@@ -100,7 +100,7 @@ static std::vector<PaidInCurrency> paidInCurrency(const DocumentPeriod &period)
                 WHERE )"
                  + DifferenceDay + R"( BETWEEN ?1 AND ?2 AND "p"."@IWalutaToPay"<>?3
                 AND coalesce("p"."Paid",0)<>0 AND coalesce("p"."@IRozniceKursDW",0)=0 ORDER BY "p"."Data","k"."Lp","p"."@I")",
-             {period.from, period.to, DM().ZlotyId()}))
+             {period.from, period.to, DM().zlotyId()}))
         if (isSale(kind) || isPurchase(kind))
             payments.push_back({isSale(kind), side, paid, entered, lp, number, contractor, currencies.CodeOf(currency),
                                 asked, rate, askedPln, ratePaid, paidPln, difference,
@@ -116,11 +116,11 @@ static void storeDescribedPeriods()
                                                                  WHERE "Rodzaj"=4 AND "DataOd" IS NULL)"))
         if (const auto period = described.match(description); period.hasMatch()) {
             const auto day = [&](int which) { return QDate::fromString(period.captured(which), formats().date); };
-            UpdateRow("DOWWEW", id, {{"DataOd", day(1)}, {"DataDo", day(2)}});
+            updateRow("DOWWEW", id, {{"DataOd", day(1)}, {"DataDo", day(2)}});
         }
 }
 
-StoredInternalDocument MakeExchangeDifferences(const DocumentPeriod &period)
+StoredInternalDocument makeExchangeDifferences(const DocumentPeriod &period)
 {
     storeDescribedPeriods();
     const auto reckon = [&] {

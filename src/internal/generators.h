@@ -11,9 +11,9 @@ struct DocumentPeriod {
 // Each makes one internal document of a period from the books and marks what it holds, all or nothing. Throws, for the
 // user, when there is nothing to hold, or when another document holds a part of the period already. Asks nothing.
 
-StoredInternalDocument MakeSalesSummary(const DocumentPeriod &period);
-StoredInternalDocument MakeFarmPurchases(const DocumentPeriod &period);
-StoredInternalDocument MakeExchangeDifferences(const DocumentPeriod &period);
+StoredInternalDocument makeSalesSummary(const DocumentPeriod &period);
+StoredInternalDocument makeFarmPurchases(const DocumentPeriod &period);
+StoredInternalDocument makeExchangeDifferences(const DocumentPeriod &period);
 
 /// The VAT of farmers' invoices that should be a cost by now, as it isn't deducted, and is in none of their documents;
 /// below 0 these hold too much, as after a credit note.

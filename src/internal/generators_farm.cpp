@@ -67,7 +67,7 @@ std::vector<FarmRow> farmPurchases(const DocumentPeriod &period)
         const QDate day = unsettled ? std::max(due.addDays(1), period.from) : settled;
         rows.push_back({entry, vatRow, unsettled, {number, day, seller, vat}});
     }
-    const auto positions = PositionsOf(mapped(rows, &FarmRow::entry));
+    const auto positions = positionsOf(mapped(rows, &FarmRow::entry));
     std::erase_if(rows, [&](const FarmRow &row) { return isCostAlready(positions.value(row.entry)); });
     return rows;
 }
@@ -87,7 +87,7 @@ void refuseNoFarmPurchases(const DocumentPeriod &period)
 /// The entry says in which period its VAT is settled now.
 void settleVat(const FarmRow &row)
 {
-    UpdateRow("KSIEGVAT", row.vatRow, {{"Data Vat", row.line.date}});
+    updateRow("KSIEGVAT", row.vatRow, {{"Data Vat", row.line.date}});
     QList<QDate> dates;
     QDate entered;
     for (const auto &[date, ofEntry] : rowsOf<QDate, QDate>(
@@ -98,13 +98,13 @@ void settleVat(const FarmRow &row)
         entered = ofEntry;
     }
     const VatPeriodText period = vatPeriodText(dates, entered);
-    UpdateRow("KSIEGA", row.entry,
+    updateRow("KSIEGA", row.entry,
               {{"Termin rozlicz. vat", row.line.date}, {"Okres Vat", period.text}, {"@InnaDataVat", period.otherDate}});
 }
 
 } // namespace
 
-StoredInternalDocument MakeFarmPurchases(const DocumentPeriod &period)
+StoredInternalDocument makeFarmPurchases(const DocumentPeriod &period)
 {
     std::vector<FarmRow> rows;
     const auto reckon = [&] {
@@ -120,7 +120,7 @@ StoredInternalDocument MakeFarmPurchases(const DocumentPeriod &period)
             lines.push_back(row.line);
         }
         const Summary summary = farmPurchasesSummary(lines);
-        RefuseWithout("POZYCJI dowodu wewnętrznego", {{"Kwota", !summary.positions[0].amount.isZero()}});
+        refuseWithout("POZYCJI dowodu wewnętrznego", {{"Kwota", !summary.positions[0].amount.isZero()}});
         InternalDocument document = documentOf(InternalKind::FarmPurchases, period, summary);
         document.from = period.from;
         document.to = period.to;
@@ -130,7 +130,7 @@ StoredInternalDocument MakeFarmPurchases(const DocumentPeriod &period)
         for (const FarmRow &row : rows) {
             if (row.isUnsettled)
                 settleVat(row);
-            UpdateRow("KSIEGA", row.entry, {{"@IDW_VatRR", document.id}});
+            updateRow("KSIEGA", row.entry, {{"@IDW_VatRR", document.id}});
         }
     });
 }

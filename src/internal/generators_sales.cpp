@@ -31,7 +31,7 @@ static std::vector<SummaryLine> salesWithoutSummary(const DocumentPeriod &period
     return sales;
 }
 
-StoredInternalDocument MakeSalesSummary(const DocumentPeriod &period)
+StoredInternalDocument makeSalesSummary(const DocumentPeriod &period)
 {
     const auto reckon = [&] {
         refuseSecond(documentsNamed(R"(SELECT "@IDowod" FROM firm."KSIEGA" WHERE "Sprzedaz_okresowa"=1

@@ -49,7 +49,7 @@ std::set<int> purchasesToCorrect(const DocumentPeriod &period)
                             OR ("e"."Data wpisu" BETWEEN ?5 AND ?6 AND "i"."Termin"<"e"."Data wpisu")))",
              {period.from.addDays(-30), period.to.addDays(-30), period.from.addDays(-90), period.to.addDays(-90),
               period.from, period.to}))
-        if (costDeadline(issued, due, entered) <= LatestDay()
+        if (costDeadline(issued, due, entered) <= latestDay()
             && callsForCostCorrection({toPay, due, paidOn}, issued, entered, {period.from, period.to}))
             purchases.insert(purchase);
     return purchases;
@@ -67,7 +67,7 @@ struct CostDocument {
 /// What a purchase and its corrections are to be corrected by at the end of a period; below 0 takes costs back.
 std::vector<InternalPosition> missingCorrections(int purchase, QDate to)
 {
-    const QDate today = LatestDay(); // until its day a cost may still be paid in time
+    const QDate today = latestDay(); // until its day a cost may still be paid in time
     std::vector<CostDocument> documents;
     std::vector<Debt> asked;
     const QString sql =

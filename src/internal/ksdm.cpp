@@ -19,7 +19,7 @@
 #include "internal/links.h"
 #include "ledger/dtmksiega.h"
 
-std::vector<InternalPosition> PositionsOfDocument(int document)
+std::vector<InternalPosition> positionsOfDocument(int document)
 {
     std::vector<InternalPosition> positions;
     for (const auto &[column, amount, description, contract, corrected] : rowsOf<int, Currency, QString, int, int>(
@@ -46,7 +46,7 @@ static void FillLedgerMonthColumn()
         return;
     database().exec(R"(UPDATE firm."KSIEGA" SET "@Miesiac"=CAST(substr("Data wpisu",6,2) AS INTEGER)
                        WHERE "@Miesiac" IS NULL AND "Data wpisu" IS NOT NULL)");
-    dataModule<TdtmKsiega>().numbers.ShowWritten();
+    dataModule<TdtmKsiega>().numbers.showWritten();
 }
 
 /// Documents show the numbers of their entries.
@@ -61,8 +61,8 @@ static void takeNumbers(QDate from, QDate to)
 
 TKsDM::TKsDM() : DataModule("KsDM")
 {
-    tblDowWew.OwnDetails(tblDWPoz, "@IDW");
-    tblDowWew.GiveBackDetails({"Kwota", "Kolumna", "JestOpisWPozycjach"});
+    tblDowWew.ownDetails(tblDWPoz, "@IDW");
+    tblDowWew.giveBackDetails({"Kwota", "Kolumna", "JestOpisWPozycjach"});
     bindDocuments();
     bindPositions();
     auto &ledger = dataModule<TdtmKsiega>();
@@ -70,10 +70,10 @@ TKsDM::TKsDM() : DataModule("KsDM")
     ledger.entryEvents.renumbered += takeNumbers;
 }
 
-void TKsDM::ShowWritten()
+void TKsDM::showWritten()
 {
     for (QzTable *table : {&tblDowWew, &tblDWPoz})
-        table->ShowWritten();
+        table->showWritten();
 }
 
 // --- Documents
@@ -86,13 +86,13 @@ void TKsDM::bindDocuments()
     tblDowWew.on.newRecord += [this] { newDocument(); };
     tblDowWew.on.afterInsert += [this] { copyPositions(); };
     tblDowWew.on.beforeEdit += [this] {
-        CheckClosedRow(RowOperation::Edit, tblDowWew);
+        checkClosedRow(RowOperation::Edit, tblDowWew);
         m_proposed = 0;
     };
     tblDowWew.KeptDetails = [] { return QString("pozycje"); };
     tblDowWew["Data"].onChange += [this](const Field &date) {
         tblDowWew.NotifyWindow(DocumentDateTyped); // which may correct it
-        NoteClosedPeriod(date);
+        noteClosedPeriod(date);
         dateTyped();
     };
     tblDowWew["Nr kolejny"].onChange += [this](const Field &number) {
@@ -107,12 +107,12 @@ void TKsDM::bindDocuments()
     tblDowWew.on.beforePost += [this] { checkPost(); };
     tblDowWew.inside.beforeWrite += [this] { takeNumber(); };
     tblDowWew.inside.afterWrite +=
-        [this] { renumberLinks(Kind(), tblDowWew["@I"].asInteger(), tblDowWew["Nr dowodu"].asString()); };
+        [this] { renumberLinks(kind(), tblDowWew["@I"].asInteger(), tblDowWew["Nr dowodu"].asString()); };
     tblDowWew.on.beforeDelete += [this] { checkDelete(); };
     tblDowWew.inside.beforeDelete += [this] {
         if (hasRows(R"(firm."DOWWEW" WHERE "@I"=?1 AND "@I_KSIEGI">0)", {tblDowWew["@I"].value()}))
             throw Error("Inny użytkownik zaksięgował tymczasem ten dowód."); // its entry would stay
-        m_deleted = Kind();
+        m_deleted = kind();
         releaseLinks(m_deleted, tblDowWew["@I"].asInteger());
     };
     tblDowWew.on.afterDelete += [this] { showLinks(m_deleted); };
@@ -129,13 +129,13 @@ void TKsDM::newDocument()
 {
     m_isCopy = tblDowWew.FillFromBuffer;
     tblDowWew["Rodzaj"] = int(InternalKind::Ordinary);
-    tblDowWew["Data"] = NearestOpenDay(WorkingDate());
+    tblDowWew["Data"] = nearestOpenDay(WorkingDate());
 }
 
-void TKsDM::CopyDocument()
+void TKsDM::copyDocument()
 {
-    tblDowWew.StoreBuffer();
-    m_copied = {session().firm().number, PositionsOfDocument(tblDowWew["@I"].asInteger())};
+    tblDowWew.storeBuffer();
+    m_copied = {session().firm().number, positionsOfDocument(tblDowWew["@I"].asInteger())};
 }
 
 /// A copy is about the same amounts, where the firm's books have their columns. Contracts are each firm's own.
@@ -144,15 +144,15 @@ void TKsDM::copyPositions()
     if (!std::exchange(m_isCopy, false))
         return;
     const bool ofThisFirm = m_copied.firm == session().firm().number;
-    const Choices columns = columnsOfBooks(BooksOfFirm(), true);
+    const Choices columns = columnsOfBooks(booksOfFirm(), true);
     for (const InternalPosition &position : m_copied.positions) {
         if (!isOffered(columns, position.column))
             continue;
         tblDWPoz.append();
-        SetFieldIfChanged(tblDWPoz["@IKolumna"], position.column);
+        setFieldIfChanged(tblDWPoz["@IKolumna"], position.column);
         tblDWPoz["Kwota"] = position.amount;
         tblDWPoz["Opis"] = position.description;
-        SetFieldOrNull(tblDWPoz["@IKontrakt"], ofThisFirm ? position.contract : 0);
+        setFieldOrNull(tblDWPoz["@IKontrakt"], ofThisFirm ? position.contract : 0);
         tblDWPoz.post();
     }
 }
@@ -161,7 +161,7 @@ void TKsDM::copyPositions()
 void TKsDM::entryGoes(int entry)
 {
     if (database().exec(R"(UPDATE firm."DOWWEW" SET "@I_KSIEGI"=NULL,"Lp"=NULL WHERE "@I_KSIEGI"=?1)", {entry}) > 0)
-        Transaction::afterCommit(database(), [this] { ShowWritten(); });
+        Transaction::afterCommit(database(), [this] { showWritten(); });
 }
 
 void TKsDM::giveNumber(int number)
@@ -186,11 +186,11 @@ void TKsDM::dateTyped()
 
 void TKsDM::checkPost()
 {
-    RefuseWithout(tblDowWew, {{"Data", !tblDowWew["Data"].isNull()}}); // no month would show it
-    AskWithout(tblDowWew,
-               {{"Treść", !tblDowWew["Tresc"].isNull() || Kind() == InternalKind::BadDebts},
-                {"Kwota", !tblDowWew["Kwota"].asCurrency().isZero() || Kind() != InternalKind::Ordinary}});
-    CheckClosedRow(RowOperation::Post, tblDowWew);
+    refuseWithout(tblDowWew, {{"Data", !tblDowWew["Data"].isNull()}}); // no month would show it
+    askWithout(tblDowWew,
+               {{"Treść", !tblDowWew["Tresc"].isNull() || kind() == InternalKind::BadDebts},
+                {"Kwota", !tblDowWew["Kwota"].asCurrency().isZero() || kind() != InternalKind::Ordinary}});
+    checkClosedRow(RowOperation::Post, tblDowWew);
     if (tblDowWew.state() == DatasetState::Edit)
         tellOfLostRow("jest");
 }
@@ -198,7 +198,7 @@ void TKsDM::checkPost()
 /// The month of a vehicle that the document books may be gone: then nobody else has its number.
 void TKsDM::tellOfLostRow(const char *time) const
 {
-    if (Kind() == InternalKind::VehicleCosts && !isLinked(Kind(), tblDowWew["@I"].asInteger()))
+    if (kind() == InternalKind::VehicleCosts && !isLinked(kind(), tblDowWew["@I"].asInteger()))
         InfoMsg(QString("DW powiązany ") + time + " z nieistniejącym wpisem w KosztPrzeb.");
 }
 
@@ -216,7 +216,7 @@ static void askAboutLaterMonths(int document)
         later << MonthName(other).toLower();
     }
     if (!later.isEmpty())
-        GoOnOnlyIfConfirmed("Koszty przejazdów mają już dowody za późniejsze miesiące (" + later.join(", ")
+        goOnOnlyIfConfirmed("Koszty przejazdów mają już dowody za późniejsze miesiące (" + later.join(", ")
                             + "). Dopóki ich nie usuniesz, kosztów za " + MonthName(month).toLower()
                             + " nie będzie można zaksięgować ponownie i przepadną. Usunąć ten dowód mimo to?");
 }
@@ -238,14 +238,14 @@ void TKsDM::takeNumber()
 
 void TKsDM::checkDelete()
 {
-    CheckClosedRow(RowOperation::Delete, tblDowWew);
-    if (IsBooked())
+    checkClosedRow(RowOperation::Delete, tblDowWew);
+    if (isBooked())
         throw Error("Nie można usunąć zaksięgowanego dowodu.\r\rNajpierw usuń wpis z okna "
-                    + LedgerTitle(BooksOfFirm().kind) + '.');
-    if (Kind() == InternalKind::VehicleCosts)
+                    + LedgerTitle(booksOfFirm().kind) + '.');
+    if (kind() == InternalKind::VehicleCosts)
         askAboutLaterMonths(tblDowWew["@I"].asInteger());
-    if (Kind() == InternalKind::FarmPurchases)
-        GoOnOnlyIfConfirmed("Usunięcie dowodu nie spowoduje przywrócenia oryginalnych dat rozliczenia VAT we wpisach "
+    if (kind() == InternalKind::FarmPurchases)
+        goOnOnlyIfConfirmed("Usunięcie dowodu nie spowoduje przywrócenia oryginalnych dat rozliczenia VAT we wpisach "
                             "objętych tym dowodem. Należy je poprawić samodzielnie. Kontynuować?");
     tellOfLostRow("był");
 }
@@ -257,16 +257,16 @@ void TKsDM::bindPositions()
     tblDWPoz.on.newRecord += [this] { newPosition(); };
     tblDWPoz.on.beforeInsert += tblDWPoz.on.beforeDelete += [this] { checkMayAddOrDelete(); };
     tblDWPoz.on.beforeInsert += [this] {
-        if (Kind() == InternalKind::BadDebts && !DM().IsFullAccounting())
+        if (kind() == InternalKind::BadDebts && !DM().IsFullAccounting())
             throw Error("Na dowodzie wewnętrznym \"Złe długi - korekta kosztów\" nie można dodawać nowych pozycji.");
     };
     tblDWPoz.on.beforeInsert += tblDWPoz.on.beforeEdit += tblDWPoz.on.beforeDelete += [this] {
-        if (IsBooked())
+        if (isBooked())
             throw AbortError();
     };
     tblDWPoz.on.beforeDelete += [this] { // afterwards the document's change can't be given up
         if (tblDWPoz.BeforeDeleteConfirmation)
-            GoOnOnlyIfConfirmed("Na pewno usunąć?");
+            goOnOnlyIfConfirmed("Na pewno usunąć?");
     };
     tblDWPoz.on.beforeInsert += tblDWPoz.on.beforeEdit += tblDWPoz.on.beforeDelete += [this] {
         if (!tblDowWew.isEditing())
@@ -276,9 +276,9 @@ void TKsDM::bindPositions()
         if (!column.isNull() && !mayHaveColumn(column.asInteger()))
             throw Error("Nie można wybrać kolumny dotyczącej rejestru vat.");
     };
-    tblDWPoz["Kwota"].onChange += [](Field &amount) { SetFieldIfChanged(amount, amount.asCurrency().rounded()); };
+    tblDWPoz["Kwota"].onChange += [](Field &amount) { setFieldIfChanged(amount, amount.asCurrency().rounded()); };
     tblDWPoz.on.beforePost += [this] {
-        RefuseWithout(
+        refuseWithout(
             "POZYCJI dowodu wewnętrznego",
             {{"Kwota", !tblDWPoz["Kwota"].asCurrency().isZero()}, {"Kolumna", !tblDWPoz["@IKolumna"].isNull()}});
     };
@@ -293,30 +293,30 @@ void TKsDM::newPosition()
 {
     const QzTable &events = dataModule<TdtmKsiega>().tblZdarzenie;
     for (const auto &[column, contract] : rowsOf<int, int>(R"(SELECT coalesce("@IKolumna",-1),"@IKontrakt" FROM )"
-                                                               + events.SqlName() + R"( WHERE "@I"=?1)",
+                                                               + events.sqlName() + R"( WHERE "@I"=?1)",
                                                            {tblDowWew["@IZdarzenie1"].value()})) {
         if (column >= 0 && mayHaveColumn(column))
             tblDWPoz["@IKolumna"] = column;
-        SetFieldOrNull(tblDWPoz["@IKontrakt"], contract);
+        setFieldOrNull(tblDWPoz["@IKontrakt"], contract);
     }
 }
 
 /// Only sales of the VAT register are summed up for the ledger.
 bool TKsDM::mayHaveColumn(int column) const
 {
-    return Kind() == InternalKind::SalesSummary || (column != salesRegisterColumn && column != purchaseRegisterColumn);
+    return kind() == InternalKind::SalesSummary || (column != salesRegisterColumn && column != purchaseRegisterColumn);
 }
 
 void TKsDM::checkMayAddOrDelete() const
 {
-    if (KindPositionsLocked && Kind() != InternalKind::Ordinary)
+    if (KindPositionsLocked && kind() != InternalKind::Ordinary)
         throw AbortError();
 }
 
 void TKsDM::RecalcDwTotal()
 {
-    const InternalTotal total = totalOf(PositionsOfDocument(tblDWPoz.OwnerId()), tblDowWew["Data"].asDate());
-    tblDWPoz.SetInOwner("Kwota", total.amount);
-    tblDWPoz.SetInOwner("Kolumna", total.column);
-    tblDWPoz.SetInOwner("JestOpisWPozycjach", total.described);
+    const InternalTotal total = totalOf(positionsOfDocument(tblDWPoz.ownerId()), tblDowWew["Data"].asDate());
+    tblDWPoz.setInOwner("Kwota", total.amount);
+    tblDWPoz.setInOwner("Kolumna", total.column);
+    tblDWPoz.setInOwner("JestOpisWPozycjach", total.described);
 }

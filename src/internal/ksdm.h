@@ -19,10 +19,10 @@ public:
     /// The keyboard is among the positions: there those of a generated document can be neither added nor deleted.
     bool KindPositionsLocked = false;
 
-    InternalKind Kind() const { return InternalKind(tblDowWew["Rodzaj"].asInteger()); }
-    bool IsBooked() const { return tblDowWew["@I_KSIEGI"].asInteger() > 0; }
-    void CopyDocument(); ///< with its positions: it may be gone, or in another firm, when its copy is made
-    void ShowWritten(); ///< documents were written past its tables, which stay on their rows
+    InternalKind kind() const { return InternalKind(tblDowWew["Rodzaj"].asInteger()); }
+    bool isBooked() const { return tblDowWew["@I_KSIEGI"].asInteger() > 0; }
+    void copyDocument(); ///< with its positions: it may be gone, or in another firm, when its copy is made
+    void showWritten(); ///< documents were written past its tables, which stay on their rows
 
 private:
     void bindDocuments();
@@ -54,6 +54,6 @@ private:
 
 // Documents as the file has them.
 
-std::vector<InternalPosition> PositionsOfDocument(int document);
+std::vector<InternalPosition> positionsOfDocument(int document);
 /// A free number in the year of that date; `document` is the one that gets it, 0 for a new one.
 int numDowWew(QDate date, int proposed = 1, int document = 0);

@@ -47,9 +47,9 @@ bool isLinked(InternalKind kind, int document)
 
 void refuseTypedLinks(int document)
 {
-    RefuseDocumentsTypedElsewhere(
+    refuseDocumentsTypedElsewhere(
         listOf<int>(R"(SELECT "@I" FROM firm."PLATNOSC" WHERE "@IRozniceKursDW"=?1 AND "@IWalutaToPay"<>?2)",
-                    {document, DM().ZlotyId()}));
+                    {document, DM().zlotyId()}));
 }
 
 void releaseLinks(InternalKind kind, int document)

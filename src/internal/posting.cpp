@@ -9,16 +9,16 @@
 
 bool hasAmount(int document)
 {
-    return std::ranges::any_of(PositionsOfDocument(document),
+    return std::ranges::any_of(positionsOfDocument(document),
                                [](const InternalPosition &position) { return !position.amount.isZero(); });
 }
 
-int BookInternalDocument(int document)
+int bookInternalDocument(int document)
 {
     Transaction together(database(), database().firmFolder());
     refuseTypedRows(database(), database().firmFolder(), "DOWWEW", {document}); // its positions may be half of it
-    const Row stored = StoredRows("DOWWEW", R"("@I"=?1)", {document}).value(0);
-    RefuseLeftRows("DOWWEW", {document}, "Dowód wewnętrzny nr " + stored["Nr dowodu"].asString());
+    const Row stored = storedRows("DOWWEW", R"("@I"=?1)", {document}).value(0);
+    refuseLeftRows("DOWWEW", {document}, "Dowód wewnętrzny nr " + stored["Nr dowodu"].asString());
     if (const int entry = stored["@I_KSIEGI"].asInteger(); entry > 0)
         return entry;
     if (!stored["Lp"].isNull())
@@ -30,15 +30,15 @@ int BookInternalDocument(int document)
                       .event = stored["@IZdarzenie1"].asInteger(),
                       .description = stored["Zdarzenie2"].asString(),
                       .others = {{"Powiazanie_DW", 1}}};
-    for (const InternalPosition &position : PositionsOfDocument(document))
+    for (const InternalPosition &position : positionsOfDocument(document))
         entry.positions.push_back(
             {.column = position.column, .amount = position.amount, .contract = position.contract});
-    RefuseToCreate(dataModule<TdtmKsiega>().tblKsiega);
-    RefuseWhileEntryIsTyped("Nie można zaksięgować dowodu wewnętrznego nr " + entry.number);
-    const int booked = BookEntry(entry);
+    refuseToCreate(dataModule<TdtmKsiega>().tblKsiega);
+    refuseWhileEntryIsTyped("Nie można zaksięgować dowodu wewnętrznego nr " + entry.number);
+    const int booked = bookEntry(entry);
     const QVariant number = database().value(R"(SELECT "Lp" FROM firm."KSIEGA" WHERE "@I"=?1)", {booked});
-    UpdateRow("DOWWEW", document, {{"@I_KSIEGI", booked}, {"Lp", number}});
-    Transaction::afterCommit(database(), [] { dataModule<TKsDM>().ShowWritten(); });
+    updateRow("DOWWEW", document, {{"@I_KSIEGI", booked}, {"Lp", number}});
+    Transaction::afterCommit(database(), [] { dataModule<TKsDM>().showWritten(); });
     together.commit();
     return booked;
 }

@@ -11,10 +11,10 @@
 // stays on its row. What becomes of the entry later, `EntryEvents` tell. Everything belongs to the transaction that is
 // open, or to one of its own:
 //
-//     RefuseWhileEntryIsTyped("Nie można zaksięgować dowodu");
-//     AskAboutClosedDeclarations({date}); // questions come before the transaction
+//     refuseWhileEntryIsTyped("Nie można zaksięgować dowodu");
+//     askAboutClosedDeclarations({date}); // questions come before the transaction
 //     Transaction together(database(), database().firmFolder());
-//     const int entry = BookEntry({.entered = date, .number = "DW 7/2014", .positions = {{13, 50}}});
+//     const int entry = bookEntry({.entered = date, .number = "DW 7/2014", .positions = {{13, 50}}});
 //     … // what is stored with it and names it
 //     together.commit(); // now the entries behind it have their new numbers, too
 
@@ -53,17 +53,17 @@ struct EntryToBook {
 
 /// Answers the key of the new entry. Throws what typing would refuse: a closed period, a currency without a rate, a
 /// second stocktaking of the day; and anything while somebody types an entry in this program.
-int BookEntry(const EntryToBook &entry);
+int bookEntry(const EntryToBook &entry);
 /// The positions that it would get, with those that are added to the given ones. Writes nothing.
-std::vector<Position> PositionsWhenBooked(const EntryToBook &entry);
+std::vector<Position> positionsWhenBooked(const EntryToBook &entry);
 
 /// "Nie można zaksięgować dowodu, ponieważ okno KSIĘGA PRZYCHODÓW I ROZCHODÓW jest w trybie edycji."
-void RefuseWhileEntryIsTyped(const QString &what);
+void refuseWhileEntryIsTyped(const QString &what);
 /// The day on which its VAT is settled, at the latest. Null when it has none.
-QDate VatDayWhenBooked(const EntryToBook &entry);
+QDate vatDayWhenBooked(const EntryToBook &entry);
 /// Asks once for each closed declaration that would hold entries of these days, or VAT of those; a "no" ends with
 /// `AbortError`.
-void AskAboutClosedDeclarations(const QList<QDate> &entered, const QList<QDate> &vat = {});
+void askAboutClosedDeclarations(const QList<QDate> &entered, const QList<QDate> &vat = {});
 
 /// What is about to happen to a payment of a ledger entry.
 struct ComingPayment {
@@ -74,9 +74,9 @@ struct ComingPayment {
 std::vector<ComingPayment> comingPayments(const QList<int> &payments, QDate day);
 /// Asks before that, once for all closed declarations in which VAT changes with it: where it was settled until now, and
 /// where it will be. `agreed` remembers them.
-void AskAboutPaidVat(const std::vector<ComingPayment> &payments, AgreedDeclarations &agreed);
-inline void AskAboutPaidVat(const std::vector<ComingPayment> &payments)
+void askAboutPaidVat(const std::vector<ComingPayment> &payments, AgreedDeclarations &agreed);
+inline void askAboutPaidVat(const std::vector<ComingPayment> &payments)
 {
     AgreedDeclarations asked;
-    AskAboutPaidVat(payments, asked);
+    askAboutPaidVat(payments, asked);
 }

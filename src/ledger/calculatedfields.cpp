@@ -44,16 +44,16 @@ static void showPayments(QzTable &entry, bool vatInPln)
     const EntryKind kind = EntryKind(entry["Rodzaj"].asInteger());
     const Currency left = entry["Do zaplaty"].asCurrency();
     const DualAmount whole = totalToPay(entry, vatInPln);
-    SetFieldOrNull(entry["@DoZaplaty"], whole.pln);
-    SetFieldOrNull(entry["@DoZaplatyWaluta"], whole.foreign);
+    setFieldOrNull(entry["@DoZaplaty"], whole.pln);
+    setFieldOrNull(entry["@DoZaplatyWaluta"], whole.foreign);
     if (hasInstalments(factsOf(entry))) {
-        SetFieldOrNull(entry["Zaplacono"], whole.pln - left + entry["RoznicaKurs"].asCurrency());
-        SetFieldOrNull(entry["ZaplaconoWaluta"], whole.foreign - entry["DoZaplatyWaluta"].asCurrency());
+        setFieldOrNull(entry["Zaplacono"], whole.pln - left + entry["RoznicaKurs"].asCurrency());
+        setFieldOrNull(entry["ZaplaconoWaluta"], whole.foreign - entry["DoZaplatyWaluta"].asCurrency());
     }
     if (isSale(kind))
-        SetFieldOrNull(entry["Dlug"], left);
+        setFieldOrNull(entry["Dlug"], left);
     if (isPurchase(kind))
-        SetFieldOrNull(entry["Wierzytelnosc"], left);
+        setFieldOrNull(entry["Wierzytelnosc"], left);
     const QDate due = entry["Termin"].asDate();
     if (!left.isZero())
         entry["Termin platnosci"] = due;
@@ -88,7 +88,7 @@ static QString describe(int entry)
     return formatDate(entered) + " / " + number + " / " + contractor;
 }
 
-void ShowCalculated(QzTable &entry)
+void showCalculated(QzTable &entry)
 {
     const int currency = entry["@IWaluta"].asInteger();
     const bool foreign = isForeignCurrency(currency);
@@ -102,21 +102,21 @@ void ShowCalculated(QzTable &entry)
     showPayments(entry, vatInPln);
     showMarks(entry);
     if (!entry["Kwota brutto"].isNull())
-        SetFieldOrNull(entry["Pozostalo"], entry["Kwota brutto"].asCurrency() - booked(entry, foreign, vatInPln));
+        setFieldOrNull(entry["Pozostalo"], entry["Kwota brutto"].asCurrency() - booked(entry, foreign, vatInPln));
     if (const int number = entry["@NrFWew"].asInteger(); number != 0)
         entry["NumerFWew"] = documentNumber(entry["@UkladFWew"].asString(), number);
-    entry["Mnoznik"] = foreign ? dataModule<TdtmWaluty>().UnitOf(currency) : 1;
+    entry["Mnoznik"] = foreign ? dataModule<TdtmWaluty>().unitOf(currency) : 1;
     if (isSale(kind))
-        SetFieldOrNull(entry["Netto zal."], entry["Sprzedaz Netto"].asCurrency());
+        setFieldOrNull(entry["Netto zal."], entry["Sprzedaz Netto"].asCurrency());
     if (isPurchase(kind))
-        SetFieldOrNull(entry["Netto zal."], -entry["Zakup Netto"].asCurrency());
+        setFieldOrNull(entry["Netto zal."], -entry["Zakup Netto"].asCurrency());
     if (const int corrected = entry["@KorektaDoI"].asInteger(); corrected > 0)
         entry["KorektaDo"] = describe(corrected);
 }
 
-void TellCalculated(QzTable &entry)
+void tellCalculated(QzTable &entry)
 {
-    const QString isForeign = QString(R"(coalesce("@IWaluta",0) NOT IN(0,%1))").arg(DM().ZlotyId());
+    const QString isForeign = QString(R"(coalesce("@IWaluta",0) NOT IN(0,%1))").arg(DM().zlotyId());
     const QString isVatInPln = isForeign + R"( AND "Rodzaj" IN)"
         + EntryKinds{EntryKind::Sale, EntryKind::Purchase}.sql() + R"( AND "IsVat"=1 AND "VatInPLN"=1)";
     const auto sum = [](const QString &columns) { // "A-B"

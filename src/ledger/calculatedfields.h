@@ -3,6 +3,6 @@
 class QzTable;
 
 /// Fills the columns that entries show beside what they store, on the row on which a view of KSIEGA stands.
-void ShowCalculated(QzTable &entry);
+void showCalculated(QzTable &entry);
 /// Says the same in SQL, so that long books can be searched by it.
-void TellCalculated(QzTable &entry);
+void tellCalculated(QzTable &entry);

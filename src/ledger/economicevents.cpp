@@ -53,10 +53,10 @@ void EconomicEvents::passOnDefaults()
     if (defaults.isEmpty())
         return;
     Transaction together(database(), database().folderOf("KONTRAH"));
-    UpdateCountedRows("KONTRAH", defaults, R"("@IZdarzenie"=?1)", {tblZdarzenie.lastPosted()});
+    updateCountedRows("KONTRAH", defaults, R"("@IZdarzenie"=?1)", {tblZdarzenie.lastPosted()});
     together.commit();
     QzTable &contractors = dataModule<TKDM>().KontrT;
-    contractors.ShowWritten();
+    contractors.showWritten();
 }
 
 int EconomicEvents::AddZdarzenie(const QString &text)

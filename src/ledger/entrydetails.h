@@ -16,12 +16,12 @@ public:
     void storeSettled(int entry); ///< its totals, instalments, VAT rows and what is left to pay, from its positions
     void RebuildVatRows(int entry); ///< and their totals
     void RefreshPaymentSummary(int entry); ///< what is left to pay, and the VAT that is settled by payments
-    void SettleOldPayments(int entry); ///< the same, but VAT of closed months stays as it was declared
+    void settleOldPayments(int entry); ///< the same, but VAT of closed months stays as it was declared
     /// The days of the VAT that would be another one if payments of entries changed so. Writes nothing.
     using PaymentsChange = std::pair<int, std::function<Payments(const Payments &)>>; ///< of an entry
-    std::set<QDate> VatDaysChangedBy(const std::vector<PaymentsChange> &changes) const;
+    std::set<QDate> vatDaysChangedBy(const std::vector<PaymentsChange> &changes) const;
     /// Of entries of the period of work that lost theirs, or never had any. Closed ones stay as they are.
-    void CreateMissingInstalments();
+    void createMissingInstalments();
 
     // --- An edit of the current one
     void beginEdit(); ///< notes what is there

@@ -57,8 +57,8 @@ public:
     void RenumberEntries(QDate from, QDate to);
     /// When the firm's card was changed to number otherwise: from the year of work on, but for closed days. Who may
     /// only look leaves it to others.
-    void RenumberIfDue();
-    void ShowWritten(); ///< entries were written or deleted past the ledger's tables, which stay on their rows
+    void renumberIfDue();
+    void showWritten(); ///< entries were written or deleted past the ledger's tables, which stay on their rows
     void show(); ///< entries may have got new ones; while one is being typed, only after its post
     void showMoved(); ///< after a post or delete: where others moved on with it
 

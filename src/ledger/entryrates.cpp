@@ -12,7 +12,7 @@
 GivenRate EntryRates::ratesWanted() const
 {
     if (!m_entry.isForeign())
-        return {DM().ZlotyId(), {}};
+        return {DM().zlotyId(), {}};
     const Field &issued = tblKsiega[tblKsiega["Data wystawienia"].isNull() ? "Data wpisu" : "Data wystawienia"];
     return {tblKsiega["@IWaluta"].asInteger(), rateDay(issued.asDate(), tblKsiega["Data sprzedazy"].asDate())};
 }
@@ -49,7 +49,7 @@ EntryRates::EntryRates(CurrentEntry &entry, EntryDetails &details, TypedBack &ty
 
 void EntryRates::checkCurrency(const Field &currency) const
 {
-    RefuseIfBooked(tblKsiega, currency, "Nie można zmieniać waluty");
+    refuseIfBooked(tblKsiega, currency, "Nie można zmieniać waluty");
     if (currency.asInteger() == 0)
         throw Error("Waluta nie może być nieokreślona.");
     askAboutCurrencies(m_entry.ofContractor("@IWaluta").toInt(), currency.asInteger());
@@ -64,15 +64,15 @@ void EntryRates::checkRate(const Field &rate) const
     const bool ofVat = rate.name().endsWith(u'V');
     if (ofVat && !tblKsiega["Zaplacono"].asCurrency().isZero())
         throw Error("Nie można zmieniać kursu walutowego VAT jeśli zostały już wpisane jakieś zapłaty.");
-    RefuseIfBooked(tblKsiega, rate,
+    refuseIfBooked(tblKsiega, rate,
                    ofVat ? "Nie można zmieniać kursu walutowego VAT" : "Nie można zmieniać kursu waluty");
 }
 
 void EntryRates::checkVatInPln(const Field &inPln) const
 {
-    RefuseIfBooked(tblKsiega, inPln, "Nie można zmieniać znacznika \"VAT w PLN\"");
+    refuseIfBooked(tblKsiega, inPln, "Nie można zmieniać znacznika \"VAT w PLN\"");
     if (!tblKsiega["Zaplacono"].asCurrency().isZero())
-        GoOnOnlyIfConfirmed(
+        goOnOnlyIfConfirmed(
             QString("Po zmianie znacznika \"VAT w PLN\" zapłaty wprowadzone na zakładce \"Płatności\" zostaną "
                     "usunięte. Na pewno %1 ten znacznik?")
                 .arg(inPln.asBoolean() ? "włączyć" : "wyłączyć"));
@@ -82,7 +82,7 @@ void EntryRates::askAboutCurrencies(int ofContractor, int ofEntry, const QString
 {
     if (ofContractor == 0 || ofEntry == 0 || ofContractor == ofEntry || m_entry.modes.ImportMode)
         return;
-    GoOnOnlyIfConfirmed("Waluta kontrahenta (" + dataModule<TdtmWaluty>().CodeOf(ofContractor)
+    goOnOnlyIfConfirmed("Waluta kontrahenta (" + dataModule<TdtmWaluty>().CodeOf(ofContractor)
                         + ") różni się od waluty wpisu (" + dataModule<TdtmWaluty>().CodeOf(ofEntry) + "). "
                         + whatFollows + "Kontynuować?");
 }
@@ -109,7 +109,7 @@ void EntryRates::followDates()
     const Currency rate = tblKsiega["Kurs"].asCurrency();
     const bool chosen = tblKsiega["KursV"].asCurrency() != rate; // only its user gives the VAT another one
     if (wanted.currency != m_rate.currency || wanted.day != m_rate.day
-        || (!chosen && dataModule<TdtmWaluty>().HasNewRate(m_rate, rate)))
+        || (!chosen && dataModule<TdtmWaluty>().hasNewRate(m_rate, rate)))
         RefreshEntryRates();
 }
 
@@ -139,10 +139,10 @@ void EntryRates::RefreshEntryRates()
     }
     const auto completing = tblKsiega.completing();
     const Currency before = tblKsiega["Kurs"].asCurrency(), ofVatBefore = tblKsiega["KursV"].asCurrency();
-    SetFieldOrNull(tblKsiega["@IKurs"], now.row);
-    SetFieldOrNull(tblKsiega["@IKursV"], now.rowOfVat);
-    SetFieldOrNull(tblKsiega["Kurs"], now.rate);
-    SetFieldOrNull(tblKsiega["KursV"], now.ofVat);
+    setFieldOrNull(tblKsiega["@IKurs"], now.row);
+    setFieldOrNull(tblKsiega["@IKursV"], now.rowOfVat);
+    setFieldOrNull(tblKsiega["Kurs"], now.rate);
+    setFieldOrNull(tblKsiega["KursV"], now.ofVat);
     if (now.rate != before || now.ofVat != ofVatBefore || currency != currencyBefore) {
         recalcAtRate();
         tblKsiega.NotifyWindow(LedgerMessage::RateChanged);
@@ -157,17 +157,17 @@ void EntryRates::rateTyped(const Field &typed)
     const bool ofVat = typed.name().endsWith(u'V');
     const bool oneRate = m_entry.IsSaleOrPurchase() && !tblKsiega["VatInPLN"].asBoolean();
     if (typed.name().startsWith(u'@')) {
-        const DayRate chosen = dataModule<TdtmWaluty>().RateAtRow(typed.asInteger());
+        const DayRate chosen = dataModule<TdtmWaluty>().rateAtRow(typed.asInteger());
         // The rate of the day was missing, and now replaces what was proposed for both.
         const auto isOfDay = [&](const QString &end) {
             return m_rate.day.isValid() && tblKsiega["@IKurs" + end].asInteger() == m_rate.given.row
-                && dataModule<TdtmWaluty>().QuotedRate(m_rate.currency, m_rate.day).row == typed.asInteger();
+                && dataModule<TdtmWaluty>().quotedRate(m_rate.currency, m_rate.day).row == typed.asInteger();
         };
         for (const QString &end : {QString(), QString("V")})
             if (oneRate || ofVat == !end.isEmpty() || tblKsiega["Kurs" + end].isNull() || isOfDay(end)) {
-                SetFieldIfChanged(tblKsiega["@IKurs" + end], typed.asInteger());
+                setFieldIfChanged(tblKsiega["@IKurs" + end], typed.asInteger());
                 if (chosen.rate.isKnown())
-                    SetFieldIfChanged(tblKsiega["Kurs" + end], chosen.rate.rate);
+                    setFieldIfChanged(tblKsiega["Kurs" + end], chosen.rate.rate);
             }
     } else if (ofVat && tblKsiega["Kurs"].isNull()) {
         tblKsiega["Kurs"] = typed;
@@ -180,7 +180,7 @@ void EntryRates::rateTyped(const Field &typed)
 
 void EntryRates::recalcAtRate()
 {
-    std::vector<StoredPosition> positions = PositionsOf(m_entry.id());
+    std::vector<StoredPosition> positions = positionsOf(m_entry.id());
     const ExchangeRate now = m_entry.exchange();
     if (positions.empty()) {
         m_ofAmounts = now;
@@ -189,10 +189,10 @@ void EntryRates::recalcAtRate()
     tblKsgPoz.finishEdit();
     Transaction together(database(), database().firmFolder());
     if (now != m_ofAmounts) {
-        tblKsiega.NoteEdit();
+        tblKsiega.noteEdit();
         for (StoredPosition &stored : positions)
             stored.position = changeExchange(stored.position, now);
-        UpdatePositionAmounts(positions);
+        updatePositionAmounts(positions);
     }
     m_details.follow();
     together.commit();
@@ -215,7 +215,7 @@ void EntryRates::vatInPlnTyped(const Field &inPln)
         tblKsiega["@IKursV"] = tblKsiega["@IKurs"];
         tblKsiega["KursV"] = tblKsiega["Kurs"];
     }
-    if (m_entry.HasPositions())
+    if (m_entry.hasPositions())
         m_details.follow();
     keepSettled();
     tblKsiega.NotifyWindow(LedgerMessage::VatInPlnChanged);

@@ -45,16 +45,16 @@ void InternalInvoices::invoiceTyped()
     number(tblKsiega);
 }
 
-void InternalInvoices::IssueInternalInvoice()
+void InternalInvoices::issueInternalInvoice()
 {
     if (invoiceType() == 0)
         tblKsiega.NotifyWindow(LedgerMessage::NoInternalInvoiceType);
-    IssueInternalInvoiceOf(tblKsiega["@I"].asInteger());
+    issueInternalInvoiceOf(tblKsiega["@I"].asInteger());
     m_numbers.ShowWarning();
     tblKsiega.refresh();
 }
 
-void InternalInvoices::IssueInternalInvoiceOf(int id)
+void InternalInvoices::issueInternalInvoiceOf(int id)
 {
     if (invoiceType() == 0)
         throw Error(noDefinition);
@@ -102,17 +102,17 @@ void InternalInvoices::number(QzTable &entry)
                                  &tblFWewType);
 }
 
-bool InternalInvoices::MayHaveInternalInvoice() const
+bool InternalInvoices::mayHaveInternalInvoice() const
 {
     using enum EntryKind;
-    const EntryKind kind = m_entry.Kind();
+    const EntryKind kind = m_entry.kind();
     return kind == EuAcquisition || kind == ServiceImport || kind == BuyerIsTaxpayer
         || (kind == GoodsImport && tblKsiega["ImpTow"].asBoolean());
 }
 
 void InternalInvoices::askForInvoice()
 {
-    if (!MayHaveInternalInvoice() || tblKsiega["FWew"].asBoolean())
+    if (!mayHaveInternalInvoice() || tblKsiega["FWew"].asBoolean())
         return;
     LedgerModes &modes = m_entry.modes;
     if (modes.ImportMode ? modes.ImportMarksInternalInvoices : confirmed("Wystawić fakturę wewnętrzną?")) {

@@ -8,9 +8,9 @@ class InternalInvoices {
 public:
     InternalInvoices(CurrentEntry &entry, QzTable &tblFWewType);
 
-    bool MayHaveInternalInvoice() const; ///< the firm settles the entry's VAT and issues an invoice to itself
-    void IssueInternalInvoice(); ///< of the stored entry, with its number; throws without a definition
-    void IssueInternalInvoiceOf(int entry); ///< the same for any entry, without a window
+    bool mayHaveInternalInvoice() const; ///< the firm settles the entry's VAT and issues an invoice to itself
+    void issueInternalInvoice(); ///< of the stored entry, with its number; throws without a definition
+    void issueInternalInvoiceOf(int entry); ///< the same for any entry, without a window
 
     // --- Before the current entry is stored
     void askForInvoice();

@@ -19,7 +19,7 @@ NewEntries::NewEntries(CurrentEntry &entry, TypedEntry &typed, EntryRates &rates
         if (!tblKsiega.followsTyping() || tblKsiega.state() != DatasetState::Insert)
             return;
         const QDate usual = DefaultEntryDate(), before = proposed.isValid() ? proposed : usual;
-        proposed = m_entry.Kind() == EntryKind::Stocktaking ? stocktakingDate() : QDate();
+        proposed = m_entry.kind() == EntryKind::Stocktaking ? stocktakingDate() : QDate();
         const QDate now = proposed.isValid() ? proposed : usual;
         if (Field &date = tblKsiega["Data wpisu"]; date.asDate() == before && now != before)
             date = now;
@@ -33,8 +33,8 @@ NewEntries::NewEntries(CurrentEntry &entry, TypedEntry &typed, EntryRates &rates
 QDate NewEntries::DefaultEntryDate() const
 {
     const bool goesOn =
-        m_lastPosted.isValid() && m_lastPosted == NearestOpenDay(m_lastPosted) && m_postedOn == WorkingDate();
-    return goesOn ? m_lastPosted : NearestOpenDay(WorkingDate());
+        m_lastPosted.isValid() && m_lastPosted == nearestOpenDay(m_lastPosted) && m_postedOn == WorkingDate();
+    return goesOn ? m_lastPosted : nearestOpenDay(WorkingDate());
 }
 
 void NewEntries::begin()
@@ -52,7 +52,7 @@ void NewEntries::begin()
             tblKsiega[column] = false;
         for (const char *column : {"NBP", "VatInPLN"})
             tblKsiega[column] = true;
-        tblKsiega["@IWaluta"] = DM().ZlotyId();
+        tblKsiega["@IWaluta"] = DM().zlotyId();
     }
     for (const char *column : {"@IZalKoncowa", "@IDowod"})
         tblKsiega[column] = 0;

@@ -44,7 +44,7 @@ static QList<int> entriesToSettle()
           AND abs(coalesce(k."@PB",0)-coalesce(k."@RB",0)-p.due)<0.005
           AND k."@I" IN (SELECT "@IKsiega" FROM firm."KSIEGPOZ")
           AND k."@I" NOT IN (SELECT "@IKsiega" FROM firm."KSIEGVAT" WHERE "Debt" IS NOT NULL))",
-                       {int(DM().CurrentFirmValue("Metoda kasowa").toBool()), DM().ZlotyId()});
+                       {int(DM().CurrentFirmValue("Metoda kasowa").toBool()), DM().zlotyId()});
 }
 
 /// One entry that can't be reckoned must not keep the user from his books.
@@ -83,7 +83,7 @@ void settleOldPayments(TdtmKsiega &ledger)
 {
     if (programIni().read().value(session().firm().section(), doneKey))
         onceInBooks(database().firmFolder(), doneKey, [&] {
-            updateAll(entriesToSettle(), "płatności", [&](int entry) { ledger.details.SettleOldPayments(entry); });
+            updateAll(entriesToSettle(), "płatności", [&](int entry) { ledger.details.settleOldPayments(entry); });
         });
 }
 
@@ -109,7 +109,7 @@ void rebuildOldVat(TdtmKsiega &ledger)
         if (entries.isEmpty())
             return;
         updateAll(entries, "rozliczenie podatku VAT", [&](int entry) {
-            if (std::ranges::none_of(ledger.details.VatDaysChangedBy({{entry, std::identity()}}), IsVatDeclared))
+            if (std::ranges::none_of(ledger.details.vatDaysChangedBy({{entry, std::identity()}}), isVatDeclared))
                 ledger.RebuildVatRows(entry);
         });
     });

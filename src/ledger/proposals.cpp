@@ -262,8 +262,8 @@ static EntryDefaults defaultsOf(const QString &dictionary, int id)
     return defaults;
 }
 
-EntrySurroundings SurroundingsOf(const EntryFields &entry, TypedField typed, const Books &books, bool vatLedger,
-                                 bool hasPositions)
+EntrySurroundings readSurroundings(const EntryFields &entry, TypedField typed, const Books &books, bool vatLedger,
+                                   bool hasPositions)
 {
     EntrySurroundings around{.books = books,
                              .today = WorkingDate(),
@@ -272,7 +272,7 @@ EntrySurroundings SurroundingsOf(const EntryFields &entry, TypedField typed, con
                              .hasPositions = hasPositions,
                              .vatLedger = vatLedger,
                              .contractor = defaultsOf("KONTRAH", entry.contractor)};
-    around.contractor.days = dataModule<TdtmPlatnosc>().PaymentTermsOf(entry.contractor).days;
+    around.contractor.days = dataModule<TdtmPlatnosc>().paymentTermsOf(entry.contractor).days;
     const bool purchaseInAccounts = books.kind == Books::FullAccounting && !isSale(entry.kind);
     if (entry.contractor != 0)
         for (const auto &[currency, event, paysVat, country, nip] : knownRowsOf<int, int, bool, int, QString>(

@@ -24,7 +24,7 @@ struct EntryFields {
     int currency = 0;
     bool goodsImport33a = false; ///< "ImpTow"
 
-    /// Of a purchase that corrects another one, see `CurrentEntry::MethodOfCorrected`.
+    /// Of a purchase that corrects another one, see `CurrentEntry::methodOfCorrected`.
     std::optional<Books::Method> methodOfCorrected;
 
     void rememberBefore(const EntryFields &before, int proposed)
@@ -90,5 +90,5 @@ const char *euServiceMark(const EntryFields &entry);
 
 /// What `completeEntry` has to know of an entry of the current firm: its contractor and economic event, as their
 /// dictionaries are now. Of a contractor being typed his usual event counts, which the entry takes over with him.
-EntrySurroundings SurroundingsOf(const EntryFields &entry, TypedField typed, const Books &books, bool vatLedger,
-                                 bool hasPositions);
+EntrySurroundings readSurroundings(const EntryFields &entry, TypedField typed, const Books &books, bool vatLedger,
+                                   bool hasPositions);

@@ -42,8 +42,8 @@ TypedBack::State TypedBack::now() const
     State state;
     for (const QString &column : following)
         state.fields[column] = m_entry.tblKsiega[column].value();
-    if (m_entry.HasPositions())
-        state.positions = PlainPositionsOf(m_entry.id());
+    if (m_entry.hasPositions())
+        state.positions = plainPositionsOf(m_entry.id());
     return state;
 }
 
@@ -78,7 +78,7 @@ bool TypedBack::takeBack(const QString &column)
     std::vector<StoredPosition> positions;
     for (const Position &position : m_before.positions)
         positions.push_back({position.id, position});
-    UpdatePositionAmounts(positions);
+    updatePositionAmounts(positions);
     m_shown = m_before.fields;
     return true;
 }

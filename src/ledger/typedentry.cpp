@@ -44,7 +44,7 @@ TypedEntry::TypedEntry(CurrentEntry &entry, EntryDetails &details, EntryRates &r
         tblKsiega[column].onChange += [this](const Field &) { noteSameDocument(m_entry); };
     tblKsiega["Data wpisu"].onChange += [this](const Field &date) {
         if (!m_entry.modes.ImportMode && !tblKsiega.Silent())
-            NoteClosedPeriod(date);
+            noteClosedPeriod(date);
     };
 
     // The rule itself may write what a user may not type.
@@ -122,7 +122,7 @@ EntryFields TypedEntry::fields() const
 {
     const auto date = [this](const char *column) { return tblKsiega[column].asDate(); };
     const Field &mode = tblKsiega["Sposob rozlicz. vat"];
-    return {.kind = m_entry.Kind(),
+    return {.kind = m_entry.kind(),
             .entered = date("Data wpisu"),
             .issued = date("Data wystawienia"),
             .sold = date("Data sprzedazy"),
@@ -134,7 +134,7 @@ EntryFields TypedEntry::fields() const
             .event = tblKsiega["@IZdarzenie1"].asInteger(),
             .currency = tblKsiega["@IWaluta"].asInteger(),
             .goodsImport33a = tblKsiega["ImpTow"].asBoolean(),
-            .methodOfCorrected = m_entry.MethodOfCorrected()};
+            .methodOfCorrected = m_entry.methodOfCorrected()};
 }
 
 void TypedEntry::writeFields(const EntryFields &before, const EntryFields &now)
@@ -149,12 +149,12 @@ void TypedEntry::writeFields(const EntryFields &before, const EntryFields &now)
 EntrySurroundings TypedEntry::surroundingsOf(const EntryFields &entry, TypedField typed) const
 {
     const ReadTogether together(database());
-    return SurroundingsOf(entry, typed, BooksOfFirm(), m_entry.IsVatLedger(), m_entry.HasPositions());
+    return readSurroundings(entry, typed, booksOfFirm(), m_entry.isVatLedger(), m_entry.hasPositions());
 }
 
-Choices TypedEntry::VatModes() const
+Choices TypedEntry::vatModes() const
 {
-    return vatModesOf(fields(), BooksOfFirm());
+    return vatModesOf(fields(), booksOfFirm());
 }
 
 /// Days until it is due; -1 while that isn't agreed upon.
@@ -227,14 +227,14 @@ EntryFields TypedEntry::complete(TypedField what, const EntryFields &typed, cons
     if (now.currency != typed.currency)
         tblKsiega["NBP"] = true; // a typed rate was the other currency's
     if (what == TypedField::Contractor) // the entry names the address that he has now
-        SetFieldOrNull(tblKsiega["@IKontrAdr"],
+        setFieldOrNull(tblKsiega["@IKontrAdr"],
                        now.contractor == 0 ? 0 : dataModule<TKDM>().CurrentAddressId(now.contractor));
     if (what == TypedField::Contractor || what == TypedField::Kind)
         markService(now, around.contractorHasEuNumber);
     return now;
 }
 
-void TypedEntry::CorrectEntryDate(QDate date)
+void TypedEntry::correctEntryDate(QDate date)
 {
     for (const QDate day : {m_beforeThat.entered, date}) { // first goes back what followed the typed one
         tblKsiega["Data wpisu"] = day; // calls no rule while it tells of that
@@ -286,7 +286,7 @@ void TypedEntry::tellTyped(TypedField what, const EntryFields &before, const Ent
 /// What the contractor or the event would have an entry be, and this one can't.
 void TypedEntry::warnOfDefaults(TypedField what, const EntryFields &entry, const EntrySurroundings &around)
 {
-    const QString kind = " (" + EntryKindName(entry.kind) + ")";
+    const QString kind = " (" + entryKindName(entry.kind) + ")";
     const auto warn = [&](const QString &subject, const EntryDefaults &defaults, const char *end = "") {
         if (defaults.column > 0 && !isOffered(offeredColumns(around.books, entry.kind), defaults.column))
             WarningMsg(subject + " ma określoną domyślną kolumnę (" + LedgerColumnName(defaults.column)
@@ -363,7 +363,7 @@ void TypedEntry::vatModeTyped()
         m_before.chosenVatMode = -1;
     if (Field &due = tblKsiega["Termin"]; !due.isNull() && from.isValid() && m_before.dueFrom() != from)
         due = due.asDate().addDays(from.daysTo(m_before.dueFrom()));
-    if (m_entry.HasPositions())
+    if (m_entry.hasPositions())
         m_details.follow();
     tblKsiega.NotifyWindow(LedgerMessage::VatModeChanged);
 }
@@ -375,7 +375,7 @@ void TypedEntry::dueDateTyped()
         return;
     m_term = int(fields().dueFrom().daysTo(tblKsiega["Termin"].asDate()));
     m_details.dueDateTyped();
-    if (m_entry.HasPositions())
+    if (m_entry.hasPositions())
         m_details.follow();
     tblKsiega.NotifyWindow(LedgerMessage::DueDateChanged);
 }
@@ -394,7 +394,7 @@ void TypedEntry::completeDates()
     };
     complete("Data wystawienia", entered);
     complete("Data otrzym./sprzed.", entered);
-    if (isPurchase(m_entry.Kind()))
+    if (isPurchase(m_entry.kind()))
         complete("Data otrzymania", entered);
     if (entered.asDate().year() >= 2014)
         complete("Data sprzedazy", tblKsiega["Data wystawienia"]);
@@ -403,10 +403,10 @@ void TypedEntry::completeDates()
 void TypedEntry::completeStored()
 {
     const auto completing = tblKsiega.completing();
-    if (!hasDueDate(factsOf(tblKsiega)) && m_entry.Kind() != EntryKind::InternalDocument)
+    if (!hasDueDate(factsOf(tblKsiega)) && m_entry.kind() != EntryKind::InternalDocument)
         tblKsiega["Termin"].clear();
     tblKsiega["@Miesiac"] = tblKsiega["Data wpisu"].asDate().month();
-    tblKsiega["Typ"] = isSale(m_entry.Kind()) ? 0 : isPurchase(m_entry.Kind()) ? 1 : 2;
+    tblKsiega["Typ"] = isSale(m_entry.kind()) ? 0 : isPurchase(m_entry.kind()) ? 1 : 2;
     tblKsiega["@Zdarzenie2"] = MemoFieldText(tblKsiega["Zdarzenie2"], " ").left(100);
 }
 
@@ -425,15 +425,15 @@ void TypedEntry::checkDueDate(const Field &due) const
 void TypedEntry::checkContractor(const Field &contractor) const
 {
     using enum EntryKind;
-    RefuseIfBooked(tblKsiega, contractor, "Nie można zmieniać kontrahenta");
+    refuseIfBooked(tblKsiega, contractor, "Nie można zmieniać kontrahenta");
     const int currency = m_entry.ofContractor("@IWaluta").toInt();
-    const EntryKind kind = m_entry.Kind();
+    const EntryKind kind = m_entry.kind();
     const bool onlyZloty = kind == InternalInvoice || kind == Payroll || kind == Stocktaking || kind == Taxi
         || (kind == InternalDocument && !DM().IsFullAccounting());
     if (onlyZloty && isForeignCurrency(currency))
         throw Error("Waluta tego kontrahenta to " + dataModule<TdtmWaluty>().CodeOf(currency) + ", a we wpisach \""
-                    + PolishUpperCase(EntryKindLongName(kind)) + "\" nie można używać innych walut niż PLN.");
-    if (m_entry.HasPositions())
+                    + PolishUpperCase(entryKindLongName(kind)) + "\" nie można używać innych walut niż PLN.");
+    if (m_entry.hasPositions())
         m_rates.askAboutCurrencies(currency, tblKsiega["@IWaluta"].asInteger(),
                                    "Wpisane kwoty staną się kwotami w " + dataModule<TdtmWaluty>().CodeOf(currency)
                                        + ", bez przeliczenia; potem można wrócić do poprzedniej waluty. ");

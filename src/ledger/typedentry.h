@@ -14,10 +14,10 @@ public:
     void completeDates();
     void completeStored(); ///< and what follows from the rest
     /// Another date than the one just typed: the dates that followed that one follow again.
-    void CorrectEntryDate(QDate date);
+    void correctEntryDate(QDate date);
     /// A copy is of the same kind and about the same, but its dates are new.
     void beginCopy();
-    Choices VatModes() const; ///< the ways of settling its VAT that may be chosen
+    Choices vatModes() const; ///< the ways of settling its VAT that may be chosen
 
 private:
     void fieldTyped(TypedField what);

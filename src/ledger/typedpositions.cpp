@@ -17,7 +17,7 @@ TypedPositions::TypedPositions(CurrentEntry &entry, EntryDetails &details, Entry
     : tblKsgPoz(positions), m_entry(entry), m_details(details), m_rates(rates), tblKsiega(entry.tblKsiega)
 {
     tblKsiega.on.afterOpen += [this] { m_purposes.clear(); };
-    tblKsgPoz.SetOutTableName("KSIĘGA - POZYCJE");
+    tblKsgPoz.setOutTableName("KSIĘGA - POZYCJE");
     tblKsiega["NabywcaPodatnikiem"].onValidate += [this](const Field &) { // it decides which rate they may have
         if (tblKsiega.followsTyping() && (tblKsgPoz.recordCount() > 0 || tblKsgPoz.modified()))
             throw AbortError();
@@ -38,7 +38,7 @@ TypedPositions::TypedPositions(CurrentEntry &entry, EntryDetails &details, Entry
     tblKsgPoz.on.beforeDelete += [this] {
         CheckBookedPayments(tblKsiega);
         if (tblKsgPoz.BeforeDeleteConfirmation)
-            GoOnOnlyIfConfirmed("Na pewno usunąć?");
+            goOnOnlyIfConfirmed("Na pewno usunąć?");
         EditWithRetry(tblKsiega);
     };
     tblKsgPoz.on.afterPost += [this] { m_lastColumn = tblKsgPoz["Kolumna"].value(); };
@@ -63,12 +63,12 @@ TypedPositions::TypedPositions(CurrentEntry &entry, EntryDetails &details, Entry
     onTyped("Cel", [](const Position &p, int code, const ExchangeRate &) { return changePurpose(p, Purpose(code)); });
     tblKsgPoz["Kolumna"].onChange += [this](const Field &column) { columnTyped(column); };
     tblKsgPoz["Kolumna"].onGetText = [this](const Field &column, bool) {
-        const auto name = tblKsgPoz.master() ? +[](int code) { return LedgerColumnName(code); } : &LedgerColumnCode;
+        const auto name = tblKsgPoz.master() ? +[](int code) { return LedgerColumnName(code); } : &ledgerColumnCode;
         return column.isNull() ? QString() : name(column.asInteger());
     };
     tblKsgPoz["Cel"].onGetText = [this](const Field &purpose, bool) { // a sale has none, whatever its positions keep
         const bool shown = tblKsgPoz.master() || isPurchase(EntryKind(tblKsgPoz["Rodzaj"].asInteger()));
-        return purpose.isNull() || !shown ? QString() : PurposeName(Purpose(purpose.asInteger()));
+        return purpose.isNull() || !shown ? QString() : purposeName(Purpose(purpose.asInteger()));
     };
     for (const auto &[field, shown] : {std::pair{"Kolumna", "Kolumna"}, {"Cel", "Cel; Rodzaj"}}) // for sums
         tblKsgPoz[field].lookup = {.from = "KSIEGPOZ", .key = "@I", .result = shown};
@@ -102,7 +102,7 @@ void TypedPositions::amountTyped(Typed which, const Field &amount)
     const bool isZero = !amount.isNull() && amount.asCurrency().isZero();
     const Currency typed = amount.asCurrency();
     const bool isWhole =
-        which != Typed::Vat && !m_entry.IsVatLedger(); // though the position may have been typed with VAT
+        which != Typed::Vat && !m_entry.isVatLedger(); // though the position may have been typed with VAT
     if (isWhole && tblKsgPoz["Vat%"].asInteger() != int(VatRate::Np))
         useRate(VatRate::Np);
     positionTyped([&](Position p) {
@@ -111,12 +111,12 @@ void TypedPositions::amountTyped(Typed which, const Field &amount)
         return changeAmount(p, which, typed, m_entry.exchange());
     });
     if (isZero
-        && m_entry.Kind() == EntryKind::Stocktaking) { // an empty store is worth 0.00, which isn't a missing amount
+        && m_entry.kind() == EntryKind::Stocktaking) { // an empty store is worth 0.00, which isn't a missing amount
         const auto completing = tblKsgPoz.completing();
         tblKsgPoz[amount.name()] = Currency();
     }
     if (!m_entry.modes.ImportMode)
-        FieldNote(amount, amountWarning(positionOf(tblKsgPoz), which));
+        showFieldNote(amount, amountWarning(positionOf(tblKsgPoz), which));
 }
 
 /// Without VAT a position has no purpose. With the VAT it has the one from before again, or where nobody knows it the
@@ -138,10 +138,10 @@ void TypedPositions::columnTyped(const Field &column)
     if (!tblKsgPoz.followsTyping() || column.isNull())
         return;
     const QDate issued = tblKsiega["Data wystawienia"].asDate();
-    const Books books = BooksOfFirm();
+    const Books books = booksOfFirm();
     const bool inForce = isColumnInForce(books, column.asInteger(), issued);
     if (!inForce)
-        tblKsgPoz["Kolumna"] = defaultColumn(books, m_entry.Kind(), issued); // calls no rule inside itself
+        tblKsgPoz["Kolumna"] = defaultColumn(books, m_entry.kind(), issued); // calls no rule inside itself
     positionTyped([&](const Position &p) { return changeColumn(p, column.asInteger()); });
     if (!hasChosenRate())
         proposeRate();
@@ -187,7 +187,7 @@ static QVariant columnOfInternalDocuments(const Books &books)
 /// Where the next position is booked; -1 leaves it to the user, because this kind of entry can't have the usual column.
 int TypedPositions::proposedColumn() const
 {
-    const Books books = BooksOfFirm();
+    const Books books = booksOfFirm();
     if (tblKsiega["SprzedazST"].asBoolean() && books.kind == Books::Ledger)
         return otherRevenueColumn; // not the goods that this contractor usually buys
     const QDate issued = tblKsiega["Data wystawienia"].asDate();
@@ -196,11 +196,11 @@ int TypedPositions::proposedColumn() const
     };
     QVariant usual =
         firstSet({chosen(m_entry.ofEvent("@IKolumna")), chosen(m_entry.ofContractor("@IKolumna")), m_lastColumn});
-    if (usual.isNull() && m_entry.Kind() == EntryKind::InternalDocument && books.isLedger())
+    if (usual.isNull() && m_entry.kind() == EntryKind::InternalDocument && books.isLedger())
         usual = columnOfInternalDocuments(books);
     if (usual.isNull() || !isColumnInForce(books, usual.toInt(), issued))
-        return defaultColumn(books, m_entry.Kind(), issued);
-    return isOffered(offeredColumns(books, m_entry.Kind()), usual.toInt()) ? usual.toInt() : -1;
+        return defaultColumn(books, m_entry.kind(), issued);
+    return isOffered(offeredColumns(books, m_entry.kind()), usual.toInt()) ? usual.toInt() : -1;
 }
 
 void TypedPositions::newPosition()
@@ -217,20 +217,20 @@ void TypedPositions::newPosition()
 
 Purpose TypedPositions::usualPurpose() const
 {
-    return isPurchase(m_entry.Kind()) ? Purpose(DM().CurrentFirmValue("CZ").toInt()) : Purpose::So;
+    return isPurchase(m_entry.kind()) ? Purpose(DM().CurrentFirmValue("CZ").toInt()) : Purpose::So;
 }
 
 /// All but the rate, about which the user may be asked. Answers the column.
 int TypedPositions::proposeUsual()
 {
     const ReadTogether together(database());
-    const EntryKind kind = m_entry.Kind();
+    const EntryKind kind = m_entry.kind();
     tblKsgPoz["R"] = 0;
     tblKsgPoz["Cel"] = int(usualPurpose());
     tblKsgPoz["UE"] = kind == EntryKind::EuSupply || kind == EntryKind::EuAcquisition ? 0 : 1;
     tblKsgPoz["@IKontrakt"].setValue(
         firstSet({numberAbove0(m_entry.ofEvent("@IKontrakt")), numberAbove0(m_entry.ofContractor("@IKontrakt"))}));
-    if (!m_entry.IsVatLedger())
+    if (!m_entry.isVatLedger())
         useRate(VatRate::Np);
     return proposedColumn();
 }
@@ -240,14 +240,14 @@ std::optional<DefaultRate> TypedPositions::usualRate(int column) const
     const ReadTogether together(database());
     const auto firm = [](const char *column) { return rateFrom(DM().CurrentFirmValue(column)); };
     const bool isRevenueElsewhere = // of a company
-        isSale(m_entry.Kind()) && DM().IsFullAccounting() && column == salesRegisterColumn;
-    return defaultVatRate({.kind = m_entry.Kind(),
+        isSale(m_entry.kind()) && DM().IsFullAccounting() && column == salesRegisterColumn;
+    return defaultVatRate({.kind = m_entry.kind(),
                            .column = isRevenueElsewhere ? otherRevenueColumn : column,
                            .issued = tblKsiega["Data wystawienia"].asDate(),
                            .sale = tblKsiega["Data otrzym./sprzed."].asDate(),
                            .buyerIsTaxpayer = tblKsiega["NabywcaPodatnikiem"].asBoolean(),
-                           .vatLedger = m_entry.IsVatLedger(),
-                           .taxiWithoutVat7 = BooksOfFirm().onlyVat12(),
+                           .vatLedger = m_entry.isVatLedger(),
+                           .taxiWithoutVat7 = booksOfFirm().onlyVat12(),
                            .ofEvent = rateFrom(m_entry.ofEvent("Vat%")),
                            .ofContractor = rateFrom(m_entry.ofContractor("Vat%")),
                            .ofFirmSales = firm("VS"),
@@ -298,7 +298,7 @@ bool TypedPositions::keepsFarmersRate() const
 
 // --- Positions that an entry gets together
 
-void TypedPositions::AddPositions(const std::vector<Position> &positions, int contract)
+void TypedPositions::addPositions(const std::vector<Position> &positions, int contract)
 {
     const auto keyOrNull = [](int key) { return key > 0 ? QVariant(key) : QVariant(); };
     for (const Position &wanted : positions) {
@@ -323,14 +323,14 @@ void TypedPositions::AddPositions(const std::vector<Position> &positions, int co
     }
 }
 
-void TypedPositions::AddCar(const CarDocument &car, int branch, int contract)
+void TypedPositions::addCar(const CarDocument &car, int branch, int contract)
 {
     if (tblKsgPoz.state() == DatasetState::Insert)
         tblKsgPoz.cancel();
     std::vector<Position> positions = carPositions(car);
     for (Position &position : positions)
         position.branch = branch;
-    AddPositions(positions, contract);
+    addPositions(positions, contract);
     if (!car.purchase || positions.empty() || positions.back().purpose != Purpose::Bl || positions.back().vat.isZero())
         return;
     EditWithRetry(tblKsgPoz); // the VAT that isn't deducted: of a car that was bought it is part of its value
@@ -339,7 +339,7 @@ void TypedPositions::AddCar(const CarDocument &car, int branch, int contract)
     tblKsgPoz.post();
 }
 
-QList<ColumnValues> TypedPositions::CopyPositions() const
+QList<ColumnValues> TypedPositions::copyPositions() const
 {
     static const QStringList own{"@P", "@PS", "@F6", "@F7", "@F6DataCzas", "@F7DataCzas", "@IKsiega", "Data wpisu"};
     QzTable source("KSIEGPOZ");
@@ -355,7 +355,7 @@ QList<ColumnValues> TypedPositions::CopyPositions() const
     return copied;
 }
 
-void TypedPositions::PastePositions(const QList<ColumnValues> &copied)
+void TypedPositions::pastePositions(const QList<ColumnValues> &copied)
 {
     {
         const SilentMeanwhile quiet(tblKsgPoz);
@@ -377,7 +377,7 @@ void TypedPositions::PastePositions(const QList<ColumnValues> &copied)
     if (m_entry.isForeign()) {
         const ExchangeRate now = m_entry.exchange(); // that of the new entry's day
         const auto isConverted = [&](const StoredPosition &stored) { return isAtRate(stored.position, now); };
-        if (!std::ranges::all_of(PositionsOf(m_entry.id()), isConverted))
+        if (!std::ranges::all_of(positionsOf(m_entry.id()), isConverted))
             m_rates.recalcCopied();
     }
     m_details.follow();

@@ -14,12 +14,12 @@ public:
     void beginEdit(); ///< of the entry
 
     // --- Positions that an entry gets together
-    QList<ColumnValues> CopyPositions() const; ///< for another entry of this firm
-    void PastePositions(const QList<ColumnValues> &copied); ///< into a new entry, amounts as they are
+    QList<ColumnValues> copyPositions() const; ///< for another entry of this firm
+    void pastePositions(const QList<ColumnValues> &copied); ///< into a new entry, amounts as they are
     /// Positions that were reckoned elsewhere, all with this contract; 0 for none.
-    void AddPositions(const std::vector<Position> &positions, int contract);
+    void addPositions(const std::vector<Position> &positions, int contract);
     /// They take the place of one that is just being typed.
-    void AddCar(const CarDocument &car, int branch, int contract);
+    void addCar(const CarDocument &car, int branch, int contract);
     /// The undeducted VAT of the position stored last, as a cost: the next one is proposed as if it weren't there.
     void addVatOf(int id, const Position &vat);
 

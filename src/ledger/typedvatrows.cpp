@@ -17,14 +17,14 @@ TypedVatRows::TypedVatRows(CurrentEntry &entry, EntryDetails &details, QzTable &
         EditWithRetry(tblKsiega);
     };
     tblKsgVat.on.newRecord += [this] {
-        if (isSale(m_entry.Kind()) || isPurchase(m_entry.Kind()))
-            tblKsgVat["Rodzaj"] = isSale(m_entry.Kind()) ? 1 : 0;
+        if (isSale(m_entry.kind()) || isPurchase(m_entry.kind()))
+            tblKsgVat["Rodzaj"] = isSale(m_entry.kind()) ? 1 : 0;
     };
     tblKsgVat.on.beforePost += [this] {
         checkOpen(RowOperation::Post);
         check();
     };
-    tblKsgVat.inside.changed += [this] { m_details.storeSettled(tblKsgVat.OwnerId()); };
+    tblKsgVat.inside.changed += [this] { m_details.storeSettled(tblKsgVat.ownerId()); };
     tblKsgVat.on.afterPost += tblKsgVat.on.afterDelete += [this] { m_details.SetPositionsChanged(); };
     for (const char *typed : {"Netto", "Vat%", "Vat"})
         tblKsgVat[typed].onChange += [this](const Field &field) { completeNewRow(field); };
@@ -50,7 +50,7 @@ void TypedVatRows::completeNewRow(const Field &typed)
 /// The EU summary goes by the mark of each row, and rows that were typed aren't made anew with the entry.
 void TypedVatRows::markServices()
 {
-    if (tblKsiega.Silent() || m_entry.Kind() != EntryKind::ServiceExport || !tblKsiega["KorektaVat"].asBoolean())
+    if (tblKsiega.Silent() || m_entry.kind() != EntryKind::ServiceExport || !tblKsiega["KorektaVat"].asBoolean())
         return;
     Transaction together(database(), database().firmFolder());
     const int changed = database().exec(R"(UPDATE firm."KSIEGVAT" SET "UE"=?2
@@ -71,23 +71,23 @@ void TypedVatRows::checkOpen(RowOperation operation) const
 
 void TypedVatRows::check() const
 {
-    if (m_entry.Kind() == EntryKind::ServiceExport)
+    if (m_entry.kind() == EntryKind::ServiceExport)
         tblKsgVat["UE"] = serviceMark();
     if (!tblKsiega["KorektaVat"].asBoolean())
         return;
     const auto lacks = [this](const char *column) { return tblKsgVat[column].isNull(); };
-    RefuseWithout("",
+    refuseWithout("",
                   {{"Rodzaj", !lacks("Rodzaj")},
                    {"Vat%", !lacks("Vat%")},
                    {"Netto", !tblKsgVat["Netto"].asCurrency().isZero()},
-                   {"UE", !lacks("UE") || m_entry.EuMarks().isEmpty()},
-                   {"Cel", !lacks("Cel") || m_entry.Purposes().isEmpty()}});
+                   {"UE", !lacks("UE") || m_entry.euMarks().isEmpty()},
+                   {"Cel", !lacks("Cel") || m_entry.purposes().isEmpty()}});
 
     const QDate settled = tblKsgVat["Data Vat"].asDate(), issued = tblKsiega["Data wystawienia"].asDate();
     if (!settled.isValid())
-        GoOnOnlyIfConfirmed("Brak daty rozliczenia. Kontynuować?");
+        goOnOnlyIfConfirmed("Brak daty rozliczenia. Kontynuować?");
     else if (std::abs(issued.daysTo(settled)) > 100 && !tblKsgVat["Debt"].asBoolean())
-        GoOnOnlyIfConfirmed("Czy data rozliczenia VAT na pewno jest poprawna?");
+        goOnOnlyIfConfirmed("Czy data rozliczenia VAT na pewno jest poprawna?");
     if (tblKsgVat["Netto"].asCurrency() + tblKsgVat["Vat"].asCurrency() != tblKsgVat["Brutto"].asCurrency())
-        GoOnOnlyIfConfirmed("Suma kwot \"Netto\" i \"Vat\" jest różna od kwoty \"Brutto\". Kontynuować?");
+        goOnOnlyIfConfirmed("Suma kwot \"Netto\" i \"Vat\" jest różna od kwoty \"Brutto\". Kontynuować?");
 }

@@ -39,9 +39,9 @@ void UndeductedVat::afterDelete()
 /// The position that has its VAT and was added by the program, or named by the user; 0 without one.
 int UndeductedVat::costOf(const Position &position) const
 {
-    const std::vector<Position> positions = PlainPositionsOf(m_entry.id());
+    const std::vector<Position> positions = plainPositionsOf(m_entry.id());
     const std::vector<std::optional<int>> owners = vatCosts(positions);
-    const bool isAdded = !vatAsCost(position.purpose, position.vat, BooksOfFirm()).isZero();
+    const bool isAdded = !vatAsCost(position.purpose, position.vat, booksOfFirm()).isZero();
     for (std::size_t i = 0; i < positions.size(); ++i)
         if (owners[i] == position.id && (positions[i].vatOf || isAdded))
             return positions[i].id;
@@ -63,9 +63,9 @@ void UndeductedVat::positionStored()
     if (isDeducted(p.purpose) && m_cost.isZero())
         return;
     const bool staysCost = p.purpose == Purpose::Bo && !m_cost.isZero(); // still nobody deducts it
-    const Currency cost = staysCost ? p.vat : vatAsCost(p.purpose, p.vat, BooksOfFirm());
+    const Currency cost = staysCost ? p.vat : vatAsCost(p.purpose, p.vat, booksOfFirm());
     if (!cost.isZero() && (isNew || m_cost.isZero())) {
-        m_positions.addVatOf(p.id, positionOfVat(p.vat, m_entry.Kind(), BooksOfFirm(), m_entry.exchange()));
+        m_positions.addVatOf(p.id, positionOfVat(p.vat, m_entry.kind(), booksOfFirm(), m_entry.exchange()));
     } else if (cost != m_cost) {
         correctCost(p, cost);
     }
@@ -78,9 +78,9 @@ Currency UndeductedVat::costBefore(Purpose now) const
     const Purpose before = Purpose(tblKsgPoz["Cel"].oldValue().toInt());
     const Currency vat = RowValue(tblKsgPoz["Vat"].oldValue()).asCurrency();
     const bool isDeductedNow = isDeducted(now);
-    if (before != Purpose::Bo || (!isDeductedNow && vatAsCost(now, vat, BooksOfFirm()).isZero()))
-        return vatAsCost(before, vat, BooksOfFirm());
-    const std::vector<Position> positions = PlainPositionsOf(m_entry.id());
+    if (before != Purpose::Bo || (!isDeductedNow && vatAsCost(now, vat, booksOfFirm()).isZero()))
+        return vatAsCost(before, vat, booksOfFirm());
+    const std::vector<Position> positions = plainPositionsOf(m_entry.id());
     const auto same = std::ranges::find(positions, tblKsgPoz["@I"].asInteger(), &Position::id);
     const bool isBooked = same != positions.end() && vatBookedBeside(positions)[std::size_t(same - positions.begin())];
     return isBooked
@@ -94,8 +94,8 @@ Currency UndeductedVat::costBefore(Purpose now) const
 /// Where the position with the VAT is still as it was added, it follows, and goes when the VAT is no cost any more.
 void UndeductedVat::correctCost(const Position &position, Currency cost)
 {
-    const Position before = positionOfVat(m_cost, m_entry.Kind(), BooksOfFirm(), m_entry.exchange());
-    std::vector<StoredPosition> positions = PositionsOf(m_entry.id());
+    const Position before = positionOfVat(m_cost, m_entry.kind(), booksOfFirm(), m_entry.exchange());
+    std::vector<StoredPosition> positions = positionsOf(m_entry.id());
     const auto added = std::ranges::find_if(positions, [&](const StoredPosition &stored) {
         const Position &p = stored.position;
         if (p.vatOf)
@@ -109,7 +109,7 @@ void UndeductedVat::correctCost(const Position &position, Currency cost)
         return removePosition(added->id);
     added->position = changeAmount(added->position, Typed::Gross, cost, m_entry.exchange());
     Transaction together(database(), database().firmFolder());
-    UpdatePositionAmounts({*added});
+    updatePositionAmounts({*added});
     m_details.follow();
     together.commit();
 }
@@ -119,7 +119,7 @@ void UndeductedVat::askWhoseVat()
 {
     if (m_entry.modes.ImportMode)
         return;
-    const std::vector<Position> positions = PlainPositionsOf(m_entry.id());
+    const std::vector<Position> positions = plainPositionsOf(m_entry.id());
     const std::vector<std::optional<int>> owners = vatCosts(positions);
     bool isAsked = false;
     for (std::size_t i = 0; i < positions.size(); ++i) {
@@ -128,7 +128,7 @@ void UndeductedVat::askWhoseVat()
         const bool isVat = confirmed("Koszt " + formatAmount(positions[i].gross)
                                      + " zł jest równy nieodliczanemu VAT z tego dokumentu.\r\rCzy to właśnie ten VAT? "
                                        "(Nie: to osobny zakup, za który też trzeba zapłacić)");
-        UpdateRow("KSIEGPOZ", positions[i].id, {{"@IVatOf", isVat ? *owners[i] : 0}});
+        updateRow("KSIEGPOZ", positions[i].id, {{"@IVatOf", isVat ? *owners[i] : 0}});
         isAsked = true;
     }
     if (isAsked)

@@ -154,7 +154,7 @@ private:
             keepOnlyFirm(at(tablesFile), at("firma.db"), theirs);
         }
         if (m_order.coded)
-            CodeTexts(at(tablesFile));
+            codeTexts(at(tablesFile));
         QStringList files{at(tablesFile)};
         if (part.firm == 0 && (m_order.coded || cleared)) {
             files << at("program.ini");

@@ -49,7 +49,7 @@ public:
 
     int archivedNumber() const { return m_archived; }
     bool isNew() const { return m_isNew; }
-    std::vector<VatPeriod> vatPeriods() { return VatPeriodsOf(m_card, m_archived); }
+    std::vector<VatPeriod> vatPeriods() { return vatPeriodsOf(m_card, m_archived); }
 
     /// A firm that got another name here meanwhile would be taxed twice beside itself.
     void askAboutSameNip()
@@ -64,7 +64,7 @@ public:
             if (StripSeparators(number) == nip)
                 same << PolishUpperCase(name);
         if (!same.isEmpty())
-            GoOnOnlyIfConfirmed(
+            goOnOnlyIfConfirmed(
                 "Firma " + PolishUpperCase(m_name) + " z archiwum ma ten sam NIP co " + same.join(", ")
                 + " w tej bazie danych. Dochody dodanej liczyłyby się drugi raz. Aby odtworzyć jej dane "
                   "w tamtej, nadaj jej najpierw na karcie skróconą nazwę "

@@ -87,7 +87,7 @@ void forEachTable(FileConnection &file, const std::function<void(const TableDef 
 
 } // namespace
 
-void CodeTexts(const QString &file)
+void codeTexts(const QString &file)
 {
     Codes codes;
     FileConnection copy(file);
@@ -113,7 +113,7 @@ void CodeTexts(const QString &file)
     copy.exec("VACUUM"); // else the texts would still stand in the file
 }
 
-void DecodeTexts(const QString &file, const QString &own)
+void decodeTexts(const QString &file, const QString &own)
 {
     FileConnection copy(file);
     copy.setTemporary();

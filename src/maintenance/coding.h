@@ -10,9 +10,9 @@ class IniFile;
 // tables.
 
 /// Equal texts get equal codes. Passwords go altogether.
-void CodeTexts(const QString &file);
+void codeTexts(const QString &file);
 /// Gives every row that `own`, a copy of the user's tables, still has its texts back.
-void DecodeTexts(const QString &file, const QString &own);
+void decodeTexts(const QString &file, const QString &own);
 
 /// Settings with numbers, dates and switches only, and without servers, accounts and passwords.
 QByteArray codedSettings(const QByteArray &ini);

@@ -66,7 +66,7 @@ bool dateEntry(int entry)
     const QDate day = std::max(issued.isNull() ? WorkingDate() : issued.toDate(),
                                GeneralCloseDate().isValid() ? GeneralCloseDate().addDays(1) : QDate());
     Transaction together(database(), database().firmFolder());
-    UpdateRow("KSIEGA", entry, {{"Data wpisu", day}});
+    updateRow("KSIEGA", entry, {{"Data wpisu", day}});
     database().exec(R"(UPDATE firm."KSIEGPOZ" SET "Data wpisu"=?2 WHERE "@IKsiega"=?1)", {entry, day});
     if (hasPositions(entry))
         ledger().details.storeSettled(entry);
@@ -123,7 +123,7 @@ QString wrongPayments()
                     FROM firm."PLATNOSC" GROUP BY "@IDoc") p ON p."@IDoc"=k."@I"
               WHERE k."Rodzaj" IN %2 AND coalesce(k."@IWaluta",0) IN (0,%1) AND %3) AS sums
         WHERE abs("Kwota dokumentu"-"Suma płatności")>=0.005 OR abs("Pozostało wg płatności"-"Do zaplaty")>=0.005)")
-        .arg(QString::number(DM().ZlotyId()), (saleKinds | purchaseKinds).sql(), isWhole);
+        .arg(QString::number(DM().zlotyId()), (saleKinds | purchaseKinds).sql(), isWhole);
 }
 
 /// Which payments name documents that are gone: a column of PLATNOSC and its table.
@@ -279,7 +279,7 @@ const QList<CoherenceCheck> &coherenceChecks()
     return checks;
 }
 
-bool BooksAgree()
+bool booksAgree()
 {
     return session().firm().number == 0 || std::ranges::all_of(coherenceChecks(), [](const CoherenceCheck &check) {
                return !check.isMendable() || check.count() == 0;

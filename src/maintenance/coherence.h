@@ -26,7 +26,7 @@ struct CoherenceCheck {
 };
 
 const QList<CoherenceCheck> &coherenceChecks();
-bool BooksAgree(); ///< no check finds what it could mend; also where there is no firm
+bool booksAgree(); ///< no check finds what it could mend; also where there is no firm
 
 /// What the checks and repairs of the current firm told, the latest last, with who ran them and when.
 QString coherenceReportFile();

@@ -32,7 +32,7 @@ void CompressFolderSqx(const HeldFolder &folder, const QString &archive, const Q
     const Progress progress(megabytesAtOnce, int(size >> 20), "Kompresja archiwum", archive, Progress::NoBreak);
     NewFile target(folder.entry(archive));
     ZipWriter zip([&](QByteArrayView bytes) { target.put(bytes); }, ZipWriter::Fast);
-    zip.onPacked = [done = qint64(0)](qint64 bytes) mutable { ProgressSetPosition(int((done += bytes) >> 20)); };
+    zip.onPacked = [done = qint64(0)](qint64 bytes) mutable { progressSetPosition(int((done += bytes) >> 20)); };
     for (const QFileInfo &file : files)
         if (QFileInfo::exists(file.filePath())) // the journal of a crash is gone once the tables were read
             addTo(zip, file);

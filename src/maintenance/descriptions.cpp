@@ -38,7 +38,7 @@ static QHash<int, QVariantList> entriesOfCopy(const QString &copy, const QString
     return entries;
 }
 
-QStringList TakeDescriptions(int firm, const QString &copy)
+QStringList restoreDescriptions(int firm, const QString &copy)
 {
     const QString own = folderOfFirm(firm);
     if (!database().tableExists(own, "KSIEGA"))

@@ -152,7 +152,7 @@ void convertOldBooks(const QString &folder, const QList<ArchiveInfo::Part> &firm
         const QString made = converted + '/' + firm.folder();
         const QString books = tableFilesOf(folder + '/' + firm.folder()).first();
         if (QFileInfo(settings).isFile()) {
-            CorrectOldSaleDates(old, made, IniFile::load(settings), firm.firm);
+            correctOldSaleDates(old, made, IniFile::load(settings), firm.firm);
             QFile::copy(settings, QFileInfo(books).path() + '/' + firmSettingsFile);
         }
         copyTablesTo(old, made, books);

@@ -72,7 +72,7 @@ void keepReplaced(const QString &file, const QList<int> &firms, const QString &i
                 lost += "\r\n\r\n" + part.text() + ':' + reason;
         lost += failure(sound);
         if (!lost.isEmpty())
-            GoOnOnlyIfConfirmed("Obecnych danych nie udało się zachować." + lost + "\r\n\r\nZastąpić je mimo to?");
+            goOnOnlyIfConfirmed("Obecnych danych nie udało się zachować." + lost + "\r\n\r\nZastąpić je mimo to?");
     }
     removeOldest(QFileInfo(file).dir(), inUse);
 }

@@ -221,7 +221,7 @@ void askAboutLostFirms(const Firms &archived, const QList<Restoring::Choice> &re
         const int same = numberAmong(archived, number, firm);
         const bool isKept = same == number
             || (same != 0 && std::ranges::find(restored, same, &Restoring::Choice::firm) != restored.end());
-        if (isKept || IsUnusedFirstFirm(number, firm.name))
+        if (isKept || isUnusedFirstFirm(number, firm.name))
             continue;
         QString why;
         if (same != 0)
@@ -458,7 +458,7 @@ public:
             m_conversion.complete = [this](Database &draft) { completeGeneral(draft); };
         ProgressStep("Odtwarzanie danych");
         m_conversion.onTable = [](const QString &, int done, int all) {
-            ProgressSetPosition(done * 100 / std::max(all, 1));
+            progressSetPosition(done * 100 / std::max(all, 1));
         };
         m_conversion.together = [this] { m_arriving.store(); };
         if (!m_asked.copy.isEmpty())
@@ -476,7 +476,7 @@ public:
             showErrors([&] {
                 takeSettings(firm);
                 if (!firm.isNew)
-                    WarnOfDocumentsWithOtherVat(firm.number, firm.vatPeriods,
+                    warnOfDocumentsWithOtherVat(firm.number, firm.vatPeriods,
                                                 "Firma " + PolishUpperCase(m_present.value(firm.number).name)
                                                     + " ma tutaj inne okresy VAT niż tam, gdzie wpisano jej dokumenty");
             });
@@ -564,7 +564,7 @@ private:
         const QString target = database().root() + '/' + ArchiveInfo::Part{part.firm == 0 ? 0 : firm, {}}.folder();
         if (m_asked.archive.info.coded && m_asked.decode) {
             copyTablesTo(database(), target, m_staging + "/obecne.db");
-            DecodeTexts(unpacked + '/' + tablesFile, m_staging + "/obecne.db");
+            decodeTexts(unpacked + '/' + tablesFile, m_staging + "/obecne.db");
             if (const QString settings = unpacked + "/program.ini"; pathExists(settings))
                 replaceFile(settings, decodedSettings(IniFile::load(settings).contents(), programIni().read()));
         }

@@ -188,7 +188,7 @@ void Verification::repair(const QString &folder, const QString &copy)
 QStringList Verification::restoreGeneralRows(const Rescue &rescue, const QStringList &lost) const
 {
     Database saved(rescue.root());
-    AddFirstRows(saved, lost);
+    addFirstRows(saved, lost);
     const QStringList notes = restoreAccess(saved, lost);
     return lost.contains("FIRM") ? notes + restoreFirms(saved, firmFoldersIn(m_root)) : notes;
 }
@@ -221,15 +221,15 @@ QString Verification::losses() const
         + "\r\n\r\nBrakujące dane należy wpisać ponownie lub odtworzyć z archiwum.";
 }
 
-bool MayVerify(const User &user)
+bool mayVerify(const User &user)
 {
     const QString supervises = R"(SELECT g."NAD" FROM bin."USERS" u JOIN bin."RIGHTS" g ON g."@I"=u."@IRights"
                                   WHERE u."@I"=?1)";
     return user.administrator || database().value(supervises, {user.number}).toBool();
 }
 
-bool CanAnybodyVerify()
+bool canAnybodyVerify()
 {
     return std::ranges::any_of(rowsOf<int>(R"(SELECT "@I" FROM bin."USERS")"),
-                               [](const auto &user) { return MayVerify(UserOf(std::get<0>(user))); });
+                               [](const auto &user) { return mayVerify(userNumbered(std::get<0>(user))); });
 }

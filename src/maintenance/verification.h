@@ -53,5 +53,5 @@ private:
 };
 
 /// Of the open database: ADMIN, the administrators, and the groups that supervise.
-bool MayVerify(const User &user);
-bool CanAnybodyVerify();
+bool mayVerify(const User &user);
+bool canAnybodyVerify();

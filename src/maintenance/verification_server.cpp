@@ -67,7 +67,7 @@ void Verification::mendUsersAndFirms()
 {
     Transaction together(database(), database().installationFolder());
     QStringList notes = restoreAccess(database(), {"USERS"}) + restoreFirms(database(), firmFolders());
-    if (const QStringList fresh = SettleServerLogins(); !fresh.isEmpty())
+    if (const QStringList fresh = settleServerLogins(); !fresh.isEmpty())
         notes << "Użytkownicy, którym ADMIN musi nadać hasło: " + fresh.join(", ") + '.';
     together.commit();
     if (notes.isEmpty())

@@ -15,7 +15,7 @@ constexpr const char *tooLong = "tooLong"; // a property of the answer
 
 } // namespace
 
-QNetworkProxy ServiceProxy()
+QNetworkProxy serviceProxy()
 {
     const IniFile &settings = proxyIni().read();
     if (!settings.readBool(u"HProxy", u"Use"))
@@ -30,7 +30,7 @@ QNetworkReply *beginHttps(QNetworkAccessManager &network, QNetworkRequest reques
 {
     if (request.url().scheme() != "https")
         throw Error("Adres " + request.url().toString() + " nie zapewnia bezpiecznego połączenia (https).");
-    network.setProxy(ServiceProxy());
+    network.setProxy(serviceProxy());
     request.setTransferTimeout(patience);
     QNetworkReply *reply = body.isEmpty() ? network.get(request) : network.post(request, body);
     QObject::connect(reply, &QNetworkReply::readyRead, reply, [reply] {
@@ -62,7 +62,7 @@ QByteArray askByHttps(const QNetworkRequest &request, const QByteArray &body, in
     QObject::connect(reply.get(), &QNetworkReply::finished, &wait, &QEventLoop::quit);
     QTimer listening;
     QObject::connect(&listening, &QTimer::timeout, reply.get(), [&] {
-        ProgressBreathe();
+        progressBreathe();
         if (ProgressBreakRequested())
             reply->abort();
     });

@@ -18,7 +18,7 @@ struct NetworkError : Error {
     QByteArray body = {}; ///< what the server said with its refusal
 };
 
-QNetworkProxy ServiceProxy(); ///< as the installation's settings have it
+QNetworkProxy serviceProxy(); ///< as the installation's settings have it
 
 constexpr int usualPatience = 15'000; ///< milliseconds
 

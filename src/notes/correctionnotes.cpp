@@ -91,7 +91,7 @@ void CorrectionNotes::offerEntry()
 {
     m_entry = 0;
     const QzTable &entry = dataModule<TdtmKsiega>().tblKsiega;
-    if (!ForLedgerEntry || !entry.active() || entry.isEmpty() || !isPurchase(dataModule<TdtmKsiega>().current.Kind())
+    if (!ForLedgerEntry || !entry.active() || entry.isEmpty() || !isPurchase(dataModule<TdtmKsiega>().current.kind())
         || !userAgrees("Podstawić dane bieżącego dokumentu?"))
         return;
     m_entry = entry["@I"].asInteger();
@@ -101,9 +101,9 @@ void CorrectionNotes::offerEntry()
         WarningMsg("Do tego dokumentu wystawiono już notę korygującą \r\nnr: " + numbers.join(", "));
 }
 
-void CorrectionNotes::CopyNote()
+void CorrectionNotes::copyNote()
 {
-    NotyKoT.StoreBuffer();
+    NotyKoT.storeBuffer();
     m_copiedIn = session().firm().number;
 }
 
@@ -147,7 +147,7 @@ void CorrectionNotes::takeEntry()
 void CorrectionNotes::takeContractor(const Field &contractor, const QString &data, const QString &nip)
 {
     for (const auto &[itsData, itsNip] : rowsOf<QString, QString>(
-             R"(SELECT "Dane","Nip" FROM )" + dataModule<TKDM>().KontrT.SqlName() + R"( WHERE "@I"=?1)",
+             R"(SELECT "Dane","Nip" FROM )" + dataModule<TKDM>().KontrT.sqlName() + R"( WHERE "@I"=?1)",
              {contractor.value()})) {
         NotyKoT[data] = itsData;
         if (!nip.isEmpty())
@@ -183,7 +183,7 @@ static bool keepsNumber(const QzTable &note)
 void CorrectionNotes::checkNote()
 {
     const auto given = [this](const char *field) { return !NotyKoT[field].isNull(); };
-    AskWithout(NotyKoT,
+    askWithout(NotyKoT,
                {{"Nabywca", given("Dane"), "Dane"},
                 {"Adresat", given("AdresatDane"), "AdresatDane"},
                 {"Sprzedawca", given("Sprzedawca")},
@@ -191,7 +191,7 @@ void CorrectionNotes::checkNote()
                 {"Data wystawienia korygowanego dokumentu", given("DataDoc"), "DataDoc"},
                 {"Data sprzedaży", given("DataSp"), "DataSp"}});
     if (NotyKoT["Bledna"].value() == NotyKoT["Poprawna"].value())
-        GoOnOnlyIfConfirmed("Treść korygowana i prawidłowa są jednakowe. Kontynuować?");
+        goOnOnlyIfConfirmed("Treść korygowana i prawidłowa są jednakowe. Kontynuować?");
     if (!keepsNumber(NotyKoT))
         number();
 }

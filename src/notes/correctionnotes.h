@@ -21,7 +21,7 @@ public:
 
     QzTable NotyKoT{*this, "NotyKoT", "NOTYKO"};
 
-    void CopyNote(); ///< remembers the current one for a copy
+    void copyNote(); ///< remembers the current one for a copy
 
     bool ForLedgerEntry = false; ///< a new note offers to take over the ledger's current entry
 

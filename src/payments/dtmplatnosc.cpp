@@ -61,7 +61,7 @@ int TdtmPlatnosc::CashFormId() const
     return form != 0 ? form : formId("Gotowka");
 }
 
-QHash<int, PaymentTerms> TdtmPlatnosc::PaymentTermsOf(const QList<int> &contractors) const
+QHash<int, PaymentTerms> TdtmPlatnosc::paymentTermsOf(const QList<int> &contractors) const
 {
     const bool byTransfer = ReadSettingBool(u"Ksiega", u"Przelew", true);
     const int form = byTransfer ? TransferFormId() : CashFormId();
@@ -79,7 +79,7 @@ QHash<int, PaymentTerms> TdtmPlatnosc::PaymentTermsOf(const QList<int> &contract
 
 // --- Interest
 
-InterestRules TdtmPlatnosc::InterestRulesOf(InterestKind kind)
+InterestRules TdtmPlatnosc::interestRulesOf(InterestKind kind)
 {
     const qint64 version = database().changeOf(database().installationFolder(), "ODSETKI");
     if (version != m_ratesVersion) {

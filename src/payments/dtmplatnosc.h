@@ -6,7 +6,7 @@
 #include "payments/payments.h"
 
 /// A document that asks for payments: how its rows in PLATNOSC name it, and what its new instalments are like. Who
-/// knows only a payment gets it from `TdtmPlatnosc::DocumentOf`.
+/// knows only a payment gets it from `TdtmPlatnosc::documentOf`.
 struct PayingDocument {
     int id = 0; ///< 0: what belongs to no document
     int contractor = 0;
@@ -48,7 +48,7 @@ enum class InterestKind { Statutory = 0, Tax = 1 }; ///< "@Rodzaj" of ODSETKI
 /// A module whose documents are paid registers their kind once, and aligns the instalments whenever a document asks for
 /// another amount:
 ///
-///     payments.Register({.column = "@IDoc", .read = …, .paid = …});
+///     payments.registerDocuments({.column = "@IDoc", .read = …, .paid = …});
 ///     …
 ///     payments.AlignInstalments(document, {gross, grossInCurrency});
 ///
@@ -57,7 +57,7 @@ enum class InterestKind { Statutory = 0, Tax = 1 }; ///< "@Rodzaj" of ODSETKI
 ///
 ///     Transaction together(database(), database().firmFolder());
 ///     for (int payment : chosen)
-///         payments.ChangePayments(payments.DocumentOf(payment), [&](Payments rows) {
+///         payments.ChangePayments(payments.documentOf(payment), [&](Payments rows) {
 ///             … // what was paid, and when
 ///             return settlePayment(rows, payment);
 ///         });
@@ -66,7 +66,7 @@ class TdtmPlatnosc : public DataModule {
 public:
     TdtmPlatnosc();
 
-    /// Payments of the document that is shown with them, see `BindTo`; a module that lists others has a table of its
+    /// Payments of the document that is shown with them, see `bindTo`; a module that lists others has a table of its
     /// own on PLATNOSC. What is typed here follows the rules of payments.h: amounts in zł and in the currency keep in
     /// step, a payment gets a date and a rate, a part leaves the rest open. A booked payment can't be typed over or
     /// deleted, and none is added by hand.
@@ -79,39 +79,39 @@ public:
     int TransferFormId() const { return formId("Przelew"); }
     int CompensationFormId() const { return formId("Kompensata"); }
     /// Those of the contractor when he has a term, else the firm's usual ones.
-    PaymentTerms PaymentTermsOf(int contractor) const { return PaymentTermsOf(QList{contractor}).value(contractor); }
-    QHash<int, PaymentTerms> PaymentTermsOf(const QList<int> &contractors) const;
+    PaymentTerms paymentTermsOf(int contractor) const { return paymentTermsOf(QList{contractor}).value(contractor); }
+    QHash<int, PaymentTerms> paymentTermsOf(const QList<int> &contractors) const;
 
-    void Register(const PayingDocuments &kind);
+    void registerDocuments(const PayingDocuments &kind);
     /// The document that asks for a payment, whatever its kind; with id 0 when none does. Throws when the payment is
     /// gone: somebody else may have changed its document meanwhile.
-    PayingDocument DocumentOf(int payment) const { return DocumentsOf({payment}).front(); }
-    std::vector<PayingDocument> DocumentsOf(const QList<int> &payments) const; ///< one for each
+    PayingDocument documentOf(int payment) const { return documentsOf({payment}).front(); }
+    std::vector<PayingDocument> documentsOf(const QList<int> &payments) const; ///< one for each
 
     /// Makes `tblPlatnosc` the details of `documents`, whose kind is registered with this column. Only one table can
     /// have them.
-    void BindTo(QzTable &documents, const QString &column = "@IDoc");
-    PayingDocument CurrentDocument() const; ///< on which that table stands
+    void bindTo(QzTable &documents, const QString &column = "@IDoc");
+    PayingDocument currentDocument() const; ///< on which that table stands
     /// How the edit of the document starts when its payments are changed, where it takes more than `EditWithRetry`.
     std::function<void()> editDocument;
-    void EditDocument(); ///< starts it, unless it is being typed already
+    void startDocumentEdit(); ///< starts it, unless it is being typed already
 
     /// Makes the instalments in the document's currency add up to `toPay`, above 0 what the firm receives.
     void AlignInstalments(const PayingDocument &document, const DualAmount &toPay);
     void SetAllDueDates(const PayingDocument &document, QDate due);
     /// Puts one instalment in place of all in the document's currency. Refused when one of them is booked.
-    void MakeOneInstalment(const PayingDocument &document);
+    void makeOneInstalment(const PayingDocument &document);
     /// See `detachPayment`. Parts of one payment that were divided to pay several documents are one again.
     void DetachPayment(const PayingDocument &document, int payment);
-    void RecountPaymentsBeside(int payment); ///< those of its cash item, after one of them was divided or joined
+    void recountPaymentsBeside(int payment); ///< those of its cash item, after one of them was divided or joined
     /// Links rows that were imported as set off against each other; all rows when `imported` ("@ImportI") is empty.
     void LinkImportedCompensations(const QList<int> &imported = {});
 
     /// Opens both instalments that were set off against each other.
-    void TakeBackCompensation(int payment);
-    Payments PaymentsOf(const PayingDocument &document) const { return PaymentsOfEach({document}).front(); }
-    std::vector<Payments> PaymentsOfEach(const std::vector<PayingDocument> &documents) const;
-    Payment PaymentAt(int id) const; ///< one row, of whatever document; throws when it is gone
+    void takeBackCompensation(int payment);
+    Payments paymentsOf(const PayingDocument &document) const { return paymentsOfEach({document}).front(); }
+    std::vector<Payments> paymentsOfEach(const std::vector<PayingDocument> &documents) const;
+    Payment paymentAt(int id) const; ///< one row, of whatever document; throws when it is gone
     using PaymentChange = std::function<Settlement(const Payments &)>;
     /// Changes the rows of a document by a function of payments.h, and what follows from them in the document, all or
     /// nothing. It may run inside the transaction that writes the document, and `change` may not ask anything.
@@ -131,10 +131,10 @@ public:
     void ChangePayments(std::vector<DocumentChange> changes);
 
     /// For payments that were written in another way, in that transaction: what follows from them in their documents.
-    void PaymentsWritten(const std::vector<PayingDocument> &documents);
+    void paymentsWritten(const std::vector<PayingDocument> &documents);
 
     /// The rates as they are in the table now, with the installation's free days. Valid until the next call.
-    InterestRules InterestRulesOf(InterestKind kind);
+    InterestRules interestRulesOf(InterestKind kind);
 
 private:
     int formId(const QString &name) const;

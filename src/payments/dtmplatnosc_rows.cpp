@@ -104,7 +104,7 @@ void insertRow(const PayingDocument &document, Payment payment, int compensation
         values.emplaceBack("@I", payment.id);
     else
         payment.imported = payment.importedPartner = 0;
-    InsertRow("PLATNOSC", values + changedColumns({.side = -1}, payment, compensationForm)); // a side is always told
+    insertRow("PLATNOSC", values + changedColumns({.side = -1}, payment, compensationForm)); // a side is always told
 }
 
 } // namespace
@@ -138,7 +138,7 @@ Payments readKeptPayments(QDataStream &stream)
 
 // --- Their documents
 
-void TdtmPlatnosc::Register(const PayingDocuments &kind)
+void TdtmPlatnosc::registerDocuments(const PayingDocuments &kind)
 {
     if (kindOf(kind.column))
         throw Error("Two kinds of documents are named in " + kind.column);
@@ -167,7 +167,7 @@ static QHash<int, PayingDocument> documentsFrom(const QList<int> &payments)
                     .number = number,
                     .issued = issued,
                     .currency = currency,
-                    .rate = {rate, dataModule<TdtmWaluty>().UnitOf(currency)},
+                    .rate = {rate, dataModule<TdtmWaluty>().unitOf(currency)},
                     .due = due,
                     .form = form};
         for (const auto &[column, id] :
@@ -180,7 +180,7 @@ static QHash<int, PayingDocument> documentsFrom(const QList<int> &payments)
     return documents;
 }
 
-std::vector<PayingDocument> TdtmPlatnosc::DocumentsOf(const QList<int> &payments) const
+std::vector<PayingDocument> TdtmPlatnosc::documentsOf(const QList<int> &payments) const
 {
     const auto [condition, values] = keyCondition(quotedName("@I"), payments);
     QHash<int, PayingDocument> known;
@@ -213,7 +213,7 @@ std::vector<PayingDocument> TdtmPlatnosc::DocumentsOf(const QList<int> &payments
     return documents;
 }
 
-void TdtmPlatnosc::PaymentsWritten(const std::vector<PayingDocument> &documents)
+void TdtmPlatnosc::paymentsWritten(const std::vector<PayingDocument> &documents)
 {
     for (const PayingDocuments &kind : m_kinds) {
         std::vector<PayingDocument> own;
@@ -255,7 +255,7 @@ static void setUnits(Payments &payments, const std::function<int(int currency)> 
         payment.rate.unit = payment.paid.rate.unit = payment.before.rate.unit = unitOf(payment.currency);
 }
 
-std::vector<Payments> TdtmPlatnosc::PaymentsOfEach(const std::vector<PayingDocument> &documents) const
+std::vector<Payments> TdtmPlatnosc::paymentsOfEach(const std::vector<PayingDocument> &documents) const
 {
     QHash<QString, QList<int>> ids;
     for (const PayingDocument &document : documents)
@@ -271,12 +271,12 @@ std::vector<Payments> TdtmPlatnosc::PaymentsOfEach(const std::vector<PayingDocum
     return payments;
 }
 
-Payment TdtmPlatnosc::PaymentAt(int id) const
+Payment TdtmPlatnosc::paymentAt(int id) const
 {
     Payments found = readPayments("@I", {id}).value(id);
     if (found.empty())
         throw Error("Tej płatności już nie ma: inny użytkownik zmienił jej dokument.");
-    setUnits(found, [](int currency) { return dataModule<TdtmWaluty>().UnitOf(currency); });
+    setUnits(found, [](int currency) { return dataModule<TdtmWaluty>().unitOf(currency); });
     return found.front();
 }
 
@@ -301,7 +301,7 @@ void TdtmPlatnosc::changeTogether(const std::vector<DocumentChange> &changes)
     std::vector<PayingDocument> documents;
     for (const DocumentChange &change : changes)
         documents.push_back(change.document);
-    const std::vector<Payments> stored = PaymentsOfEach(documents);
+    const std::vector<Payments> stored = paymentsOfEach(documents);
     documents.clear();
     for (const DocumentChange &change : changes)
         if (const QzTable *typed = typing(change.document); typed && typed->state() == DatasetState::Edit)
@@ -311,7 +311,7 @@ void TdtmPlatnosc::changeTogether(const std::vector<DocumentChange> &changes)
             documents.push_back(changes[i].document);
     if (documents.empty())
         return;
-    PaymentsWritten(documents);
+    paymentsWritten(documents);
     Transaction::afterCommit(database(), [this, documents] {
         if (tblPlatnosc.active() && !tblPlatnosc.isEditing())
             tblPlatnosc.refresh();
@@ -335,7 +335,7 @@ void TdtmPlatnosc::tellDocument(const PayingDocument &document)
     QzTable *documents = typing(document);
     if (!documents)
         return;
-    documents->NoteDetailsChanged();
+    documents->noteDetailsChanged();
     documents->NotifyWindow(PaymentsChangedMessage);
 }
 
@@ -347,9 +347,9 @@ bool TdtmPlatnosc::writePayments(const PayingDocument &document, const Payments 
     for (const Payment &payment : before) {
         const auto same = std::ranges::find(now.payments, payment.id, &Payment::id);
         if (same != now.payments.end())
-            UpdateRow("PLATNOSC", int(payment.id), changedColumns(payment, *same, compensation));
+            updateRow("PLATNOSC", int(payment.id), changedColumns(payment, *same, compensation));
         else if (now.advance && now.advance->id == payment.id)
-            UpdateRow("PLATNOSC", int(payment.id),
+            updateRow("PLATNOSC", int(payment.id),
                       ColumnValues{{document.column, QVariant()}, {"DataW", QVariant()}}
                           + changedColumns(payment, *now.advance, compensation));
         else
@@ -360,7 +360,7 @@ bool TdtmPlatnosc::writePayments(const PayingDocument &document, const Payments 
             continue;
         const int id = int(payment.id);
         if (const Payments free = id == 0 ? Payments() : readPayments("@I", {id}).value(id); !free.empty())
-            UpdateRow("PLATNOSC", id,
+            updateRow("PLATNOSC", id,
                       ColumnValues{{document.column, document.id},
                                    {"@IKontrah", stored(document.contractor)},
                                    {"DataW", document.issued}}
@@ -394,7 +394,7 @@ void TdtmPlatnosc::SetAllDueDates(const PayingDocument &document, QDate due)
     });
 }
 
-void TdtmPlatnosc::MakeOneInstalment(const PayingDocument &document)
+void TdtmPlatnosc::makeOneInstalment(const PayingDocument &document)
 {
     const Payment whole{
         .currency = document.currency, .rate = document.rate, .due = document.due, .paid = {.form = document.form}};
@@ -439,12 +439,12 @@ void TdtmPlatnosc::joinParts(int payment)
     const auto like = [](const Payment &p) {
         return std::tuple(p.side, p.currency, p.paid.rate, p.paid.form, p.paid.document, p.booking.noteLetter);
     };
-    const Payment free = PaymentAt(payment);
+    const Payment free = paymentAt(payment);
     Payments parts;
     for (const auto &[key] :
          rowsOf<int>(R"(SELECT "@I" FROM firm."PLATNOSC" WHERE "@IKP"=?1 AND coalesce("@IDoc",0)=0 ORDER BY "@I")",
                      {free.cashItem}))
-        if (const Payment part = PaymentAt(key); like(part) == like(free))
+        if (const Payment part = paymentAt(key); like(part) == like(free))
             parts.push_back(part);
     const auto isDivided = [](const Payment &part) { return part.booking.automatic; };
     const auto typed = std::ranges::find_if_not(parts, isDivided);
@@ -457,11 +457,11 @@ void TdtmPlatnosc::joinParts(int payment)
             whole.booking.inReport += part.booking.inReport;
             database().exec(R"(DELETE FROM firm."PLATNOSC" WHERE "@I"=?1)", {part.id});
         }
-    UpdateRow("PLATNOSC", int(whole.id), changedColumns(PaymentAt(int(whole.id)), whole, CompensationFormId()));
-    RecountPaymentsBeside(int(whole.id));
+    updateRow("PLATNOSC", int(whole.id), changedColumns(paymentAt(int(whole.id)), whole, CompensationFormId()));
+    recountPaymentsBeside(int(whole.id));
 }
 
-void TdtmPlatnosc::RecountPaymentsBeside(int payment)
+void TdtmPlatnosc::recountPaymentsBeside(int payment)
 {
     database().exec(R"(UPDATE firm."KP" SET "Liczba_pozycji"=(SELECT count(*) FROM firm."PLATNOSC" p
                                                               WHERE p."@IKP"="KP"."@I")
@@ -469,7 +469,7 @@ void TdtmPlatnosc::RecountPaymentsBeside(int payment)
                     {payment});
 }
 
-void TdtmPlatnosc::TakeBackCompensation(int payment)
+void TdtmPlatnosc::takeBackCompensation(int payment)
 {
     Transaction together(database(), database().firmFolder());
     openPartner(payment, Partner::OfAnyDocument);
@@ -492,7 +492,7 @@ void TdtmPlatnosc::openPartner(int payment, Partner which)
 /// What a cash item has stays paid by it and only loses the link: its report counts the amount.
 void TdtmPlatnosc::openSetOff(int payment)
 {
-    const PayingDocument document = DocumentOf(payment);
+    const PayingDocument document = documentOf(payment);
     ChangePayments(document, [&](Payments rows) -> Settlement {
         const auto row = std::ranges::find(rows, payment, &Payment::id);
         if (row != rows.end() && row->before.form == 0) { // it came from a program that didn't keep this
@@ -517,10 +517,10 @@ void TdtmPlatnosc::LinkImportedCompensations(const QList<int> &imported)
         if ((!imported.isEmpty() && !imported.contains(importedAs)) || linked.contains(one) || linked.contains(other))
             continue;
         linked << one << other;
-        UpdateRow("PLATNOSC", one, {{"@IKomp", other}});
-        UpdateRow("PLATNOSC", other, {{"@IKomp", one}});
+        updateRow("PLATNOSC", one, {{"@IKomp", other}});
+        updateRow("PLATNOSC", other, {{"@IKomp", one}});
         for (const int paid : {document, documentOfOther})
-            PaymentsWritten({{.id = paid}});
+            paymentsWritten({{.id = paid}});
     }
     together.commit();
 }

@@ -9,14 +9,14 @@
 #include "payments/dtmplatnosc.h"
 #include "payments/typeddocuments.h"
 
-void TdtmPlatnosc::BindTo(QzTable &documents, const QString &column)
+void TdtmPlatnosc::bindTo(QzTable &documents, const QString &column)
 {
     if (tblPlatnosc.master() && tblPlatnosc.master() != &documents)
         throw Error("tblPlatnosc belongs to another table of documents");
-    documents.OwnDetails(tblPlatnosc, column);
+    documents.ownDetails(tblPlatnosc, column);
     documents.on.beforeDelete += [&documents, column, this] {
         m_going.id = documents["@I"].asInteger();
-        m_going.payments = PaymentsOf({.id = m_going.id, .column = column});
+        m_going.payments = paymentsOf({.id = m_going.id, .column = column});
     };
     tblPlatnosc.inside.beforeDelete += [this] { refusePaidMeanwhile(); };
     m_column = column;
@@ -34,13 +34,13 @@ void TdtmPlatnosc::refusePaidMeanwhile() const
                     "kasowym lub bankowym albo ją skompensował.");
 }
 
-PayingDocument TdtmPlatnosc::CurrentDocument() const
+PayingDocument TdtmPlatnosc::currentDocument() const
 {
     const PayingDocuments *kind = kindOf(m_column);
     return kind ? kind->read({(*tblPlatnosc.master())["@I"].asInteger()}).front() : PayingDocument();
 }
 
-void TdtmPlatnosc::EditDocument()
+void TdtmPlatnosc::startDocumentEdit()
 {
     if (auto *documents = dynamic_cast<QzTable *>(tblPlatnosc.master()); documents && !documents->isEditing())
         editDocument ? editDocument() : EditWithRetry(*documents);
@@ -53,7 +53,7 @@ void TdtmPlatnosc::formTyped(const Field &form)
     const QzTable *documents = dynamic_cast<QzTable *>(tblPlatnosc.master());
     if (!documents)
         return;
-    const PayingDocument document = CurrentDocument();
+    const PayingDocument document = currentDocument();
     noteTyped(Payment::FormTyped, form.asInteger() != document.form);
     const bool isPaid = !tblPlatnosc["PaidWaluta"].asCurrency().isZero();
     const int typed = tblPlatnosc["@Typed"].asInteger();
@@ -86,7 +86,7 @@ void TdtmPlatnosc::formTyped(const Field &form)
 void TdtmPlatnosc::noteTyped(Payment::Typed what, bool isOwn)
 {
     const int typed = tblPlatnosc["@Typed"].asInteger();
-    SetFieldOrNull(tblPlatnosc["@Typed"], isOwn ? typed | what : typed & ~what);
+    setFieldOrNull(tblPlatnosc["@Typed"], isOwn ? typed | what : typed & ~what);
 }
 
 /// All instalments ask together for what their document says: one that can't be kept is refused with its reason.
@@ -96,7 +96,7 @@ static void checkAsked(const TdtmPlatnosc &payments)
     const Field &asked = row["ToPayWaluta"];
     if (asked.asCurrency().isZero() || asked.asCurrency() == asked.oldValue().value<Currency>())
         return;
-    const Payments before = payments.PaymentsOf(payments.CurrentDocument());
+    const Payments before = payments.paymentsOf(payments.currentDocument());
     const auto stored = std::ranges::find(before, row["@I"].asInteger(), &Payment::id);
     if (stored == before.end())
         return;
@@ -116,8 +116,8 @@ void TdtmPlatnosc::bindTypedPayments()
     tblPlatnosc.on.beforeInsert += [] { throw AbortError(); }; // instalments follow from what their document asks for
     tblPlatnosc.on.beforeEdit += tblPlatnosc.on.beforeDelete += [this] {
         if (tblPlatnosc["@IKP"].asInteger() > 0 || tblPlatnosc["@IKomp"].asInteger() > 0)
-            RefuseBookedPayment(tblPlatnosc["@I"].asInteger());
-        EditDocument();
+            refuseBookedPayment(tblPlatnosc["@I"].asInteger());
+        startDocumentEdit();
     };
     for (const char *name : {"ToPay", "ToPayWaluta", "Paid", "PaidWaluta", "Kurs"})
         tblPlatnosc[name].onChange += [this](const Field &field) { amountTyped(field); };
@@ -127,7 +127,7 @@ void TdtmPlatnosc::bindTypedPayments()
             noteTyped(Payment::PaidByForm, false);
         };
     tblPlatnosc["Termin"].onChange +=
-        [this](const Field &due) { noteTyped(Payment::DueTyped, due.asDate() != CurrentDocument().due); };
+        [this](const Field &due) { noteTyped(Payment::DueTyped, due.asDate() != currentDocument().due); };
     tblPlatnosc["@IForma"].onChange += [this](const Field &form) { formTyped(form); };
     for (const char *rate : {"Kurs", "ToPayKurs"})
         tblPlatnosc[rate].displayFormat = "0.0000";
@@ -140,7 +140,7 @@ void TdtmPlatnosc::bindTypedPayments()
         if (!tblPlatnosc["Paid"].isNull())
             completePayment(); // its day may have been cleared
         if (tblPlatnosc["Kurs"].asCurrency() != tblPlatnosc["ToPayKurs"].asCurrency())
-            TdtmWaluty::AskAboutFarRate(tblPlatnosc, "Kurs", tblPlatnosc["@IWalutaToPay"].asInteger(),
+            TdtmWaluty::askAboutFarRate(tblPlatnosc, "Kurs", tblPlatnosc["@IWalutaToPay"].asInteger(),
                                         tblPlatnosc["Data"].asDate());
     };
     tblPlatnosc.on.calcFields += [this] { showLateness(); };
@@ -149,14 +149,14 @@ void TdtmPlatnosc::bindTypedPayments()
         if (tblPlatnosc.Silent()) // it goes with its document
             return;
         m_typedId = tblPlatnosc["@I"].asInteger();
-        m_beforeTyped = kindOf(m_column) ? PaymentsOf(CurrentDocument()) : Payments();
+        m_beforeTyped = kindOf(m_column) ? paymentsOf(currentDocument()) : Payments();
     };
     tblPlatnosc.inside.beforeDelete +=
         [this] { openPartner(tblPlatnosc["@I"].asInteger(), Partner::OfAnotherDocument); };
     tblPlatnosc.inside.changed += [this] { settleTyped(); };
     tblPlatnosc.on.afterPost += tblPlatnosc.on.afterDelete += [this] {
         tblPlatnosc.refresh();
-        tellDocument(CurrentDocument());
+        tellDocument(currentDocument());
     };
 }
 
@@ -172,15 +172,15 @@ void TdtmPlatnosc::amountTyped(const Field &field)
         noteTyped(Payment::AmountTyped, true);
     else if (!(rateTyped ? foreign : field).isNull())
         completePayment();
-    const PayingDocument document = CurrentDocument();
+    const PayingDocument document = currentDocument();
     const bool ofDocument = tblPlatnosc["@IWalutaToPay"].asInteger() == document.currency; // else its VAT, in zł
     const ExchangeRate rate{kurs.isNull() ? Currency(1) : kurs.asCurrency(), ofDocument ? document.rate.unit : 1};
     const Currency inZloty = rate.toPln(foreign.asCurrency()), inCurrency = rate.fromPln(pln.asCurrency());
     if (&field == &pln) {
         if (inZloty != pln.asCurrency())
-            SetFieldOrNull(foreign, inCurrency);
+            setFieldOrNull(foreign, inCurrency);
     } else if (rateTyped ? !foreign.isNull() : inCurrency != foreign.asCurrency()) {
-        SetFieldOrNull(pln, inZloty);
+        setFieldOrNull(pln, inZloty);
     }
 }
 
@@ -189,8 +189,8 @@ void TdtmPlatnosc::completePayment()
 {
     if (tblPlatnosc["Data"].isNull())
         tblPlatnosc["Data"] = WorkingDate();
-    if (Field &kurs = tblPlatnosc["Kurs"]; tblPlatnosc["@IWalutaToPay"].asInteger() == DM().ZlotyId())
-        SetFieldIfChanged(kurs, Currency(1));
+    if (Field &kurs = tblPlatnosc["Kurs"]; tblPlatnosc["@IWalutaToPay"].asInteger() == DM().zlotyId())
+        setFieldIfChanged(kurs, Currency(1));
     else if (kurs.isNull())
         kurs = tblPlatnosc["ToPayKurs"];
 }
@@ -201,21 +201,21 @@ void TdtmPlatnosc::settleTyped()
     const Payments before = std::exchange(m_beforeTyped, {});
     if (std::ranges::find(before, m_typedId, &Payment::id) == before.end())
         return;
-    const PayingDocument document = CurrentDocument();
-    const Payments rows = PaymentsOf(document);
+    const PayingDocument document = currentDocument();
+    const Payments rows = paymentsOf(document);
     const auto typed = std::ranges::find(rows, m_typedId, &Payment::id);
     const Payments now = typed == rows.end() ? removeInstalment(before, m_typedId) : changeInstalment(before, *typed);
     writePayments(document, rows, {now, {}});
-    PaymentsWritten({document});
+    paymentsWritten({document});
 }
 
 void TdtmPlatnosc::showLateness()
 {
     QzTable &row = tblPlatnosc;
-    const InterestRules rules = InterestRulesOf(InterestKind::Statutory);
+    const InterestRules rules = interestRulesOf(InterestKind::Statutory);
     const QDate due = row["Termin"].asDate(), paid = row["Data"].asDate();
-    SetFieldOrNull(row["Dni"], DaysLate(due, paid, rules.freeDays));
-    SetFieldOrNull(row["Odsetki"], CalcLateInterest(rules, row["ToPay"].asCurrency(), due, paid));
+    setFieldOrNull(row["Dni"], DaysLate(due, paid, rules.freeDays));
+    setFieldOrNull(row["Odsetki"], CalcLateInterest(rules, row["ToPay"].asCurrency(), due, paid));
     if (row["@IKP"].asInteger() > 0 || row["@IKomp"].asInteger() > 0)
         row["K"] = "X";
 }

@@ -15,7 +15,7 @@ int DaysLate(QDate due, QDate paid, FreeDays freeDays)
     return std::max(int(movedPastFreeDays(due, freeDays).daysTo(paid)), 0);
 }
 
-const InterestRate *RateOn(std::span<const InterestRate> rates, QDate day)
+const InterestRate *rateOn(std::span<const InterestRate> rates, QDate day)
 {
     const auto inForce = std::find_if(rates.rbegin(), rates.rend(), [day](const InterestRate &rate) {
         return DateInPeriod(day, rate.from, rate.to);
@@ -25,7 +25,7 @@ const InterestRate *RateOn(std::span<const InterestRate> rates, QDate day)
 
 static Currency percentOn(std::span<const InterestRate> rates, QDate day)
 {
-    const InterestRate *rate = RateOn(rates, day);
+    const InterestRate *rate = rateOn(rates, day);
     return rate ? rate->percent : Currency();
 }
 

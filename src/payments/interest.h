@@ -23,7 +23,7 @@ struct InterestRules {
 };
 
 /// The rate in force on a day; nothing for a day without one.
-const InterestRate *RateOn(std::span<const InterestRate> rates, QDate day);
+const InterestRate *rateOn(std::span<const InterestRate> rates, QDate day);
 
 /// Whole days from the due date, moved past free days, to the payment; 0 when it came in time or a date is missing.
 int DaysLate(QDate due, QDate paid, FreeDays freeDays);

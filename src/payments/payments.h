@@ -133,5 +133,5 @@ Payments MergeOpenInstalments(Payments payments, QDate due, int form, int curren
 
 /// The exchange difference of a payment, "RoznicaKurs": the zł that it brought more than its instalment asked for,
 /// because the rate had changed. It is reckoned here alone, and kept with the payment; a document shows their sum, and
-/// the books get it by an internal document of the period (`MakeExchangeDifferences`).
+/// the books get it by an internal document of the period (`makeExchangeDifferences`).
 Currency exchangeDifferenceOf(const Payment &payment);

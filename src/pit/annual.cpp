@@ -124,7 +124,7 @@ int pitbCount(const std::vector<IncomeSource> &sources, int year)
 
 static Row firmRow(int firm)
 {
-    return StoredRows("FIRM", R"("@I"=?1)", {firm}).value(0);
+    return storedRows("FIRM", R"("@I"=?1)", {firm}).value(0);
 }
 
 /// A firm as the attachments name it: `PitbFirm` or `Pit28Firm`.
@@ -209,7 +209,7 @@ Declaration annualDeclaration(const Row &december)
     const int owner = december["@IOwner"].asInteger(), number = december["Rok"].asInteger();
     const bool lumpSum = december["@PIT5L"].isNull();
     const TaxYear year(owner, lumpSum ? TaxKind::Pit28 : settlementOf(december), number);
-    Declaration declaration{.row = december, .taxpayer = OwnerTaxpayer(owner)};
+    Declaration declaration{.row = december, .taxpayer = ownerTaxpayer(owner)};
     if (lumpSum) {
         declaration.form = "PIT-28";
         declaration.options.advances.paid = statedPayments(december);

@@ -55,7 +55,7 @@ bool isInNobodysTax(const Closing &c)
     const auto holds = [&](const auto &mode) {
         return mode.period.from <= days.to && (mode.period.to.isNull() || mode.period.to >= days.from);
     };
-    const TaxModes modes = TaxModesOf(c.owner);
+    const TaxModes modes = taxModesOf(c.owner);
     return !(isLumpSum ? std::ranges::any_of(modes.lumpSum, holds) : std::ranges::any_of(modes.income, holds))
         && !hasRows("bin." + quotedName(taxTable(isLumpSum ? TaxKind::Pit28 : TaxKind::Pit5))
                         + R"( WHERE "@IOwner"=?1 AND "Rok"=?2 AND "Miesiac">=?3)",
@@ -284,7 +284,7 @@ QStringList doubtsBeforeClosing(const TaxYear &year, TaxKind settlement, const R
                 .arg(settlement == TaxKind::Pit5L ? "L" : "", PolishUpperCase(gap->firm), periodText(gap->period)));
     const DateSpan days = daysOf(period);
     for (const IncomeSource &source : year.sources())
-        AskAboutTyping(days.from, days.to, folderOfFirm(source.firm));
+        askAboutTyping(days.from, days.to, folderOfFirm(source.firm));
     return lacksOfBooks(year, period) << doubtAbout("Niżej wymienione pola mają wartości różne od domyślnych:",
                                                     typedAmounts(row));
 }

@@ -12,14 +12,14 @@
 #include "pit/annual.h"
 #include <QScopedValueRollback>
 
-int CurrentOwner()
+int currentOwner()
 {
     return DM().OwnerT["@I"].asInteger();
 }
 
-void CheckTaxModesCoverYear(TaxKind settlement, int year)
+void checkTaxModesCoverYear(TaxKind settlement, int year)
 {
-    if (TaxModesOf(CurrentOwner()).cover(settlement, year, firstBusinessDay(SourcesOf(CurrentOwner()))))
+    if (taxModesOf(currentOwner()).cover(settlement, year, firstBusinessDay(sourcesOf(currentOwner()))))
         return;
     const bool lumpSum = settlement == TaxKind::Pit28;
     if (!confirmed(
@@ -34,7 +34,7 @@ void CheckTaxModesCoverYear(TaxKind settlement, int year)
 QString ClosedDeclarationFor(int owner, QDate month)
 {
     const auto closed = [&](const QString &table, const QString &quarterly) {
-        return StoredRows(table,
+        return storedRows(table,
                           QString(R"("@IOwner"=?1 AND "Closed"<>0 AND "@Data">=?2
                                      AND "@Data"<CASE WHEN "%1"<>0 THEN ?4 ELSE ?3 END ORDER BY "@Data")")
                               .arg(quarterly),
@@ -51,12 +51,12 @@ QString ClosedDeclarationFor(int owner, QDate month)
 TdtmPIT::TdtmPIT() : DataModule("dtmPIT")
 {
     auto &owners = dataModule<TdtmOwners>();
-    tblPit5.SetOutTableName("DEKLARACJA PIT5");
-    tblPIT28.SetOutTableName("DEKLARACJA PIT28");
-    tblPozPit5.SetOutTableName("DOCHODY PIT5");
-    tblPozPit28.SetOutTableName("DOCHODY PIT28");
-    tblPrzychody.SetOutTableName("PRZYCHODY");
-    tblZUS.SetOutTableName("SKŁADKI ZUS");
+    tblPit5.setOutTableName("DEKLARACJA PIT5");
+    tblPIT28.setOutTableName("DEKLARACJA PIT28");
+    tblPozPit5.setOutTableName("DOCHODY PIT5");
+    tblPozPit28.setOutTableName("DOCHODY PIT28");
+    tblPrzychody.setOutTableName("PRZYCHODY");
+    tblZUS.setOutTableName("SKŁADKI ZUS");
     for (QzTable *ofOwner : {&tblPit5, &tblPozPit5, &tblPIT28, &tblPozPit28, &tblPrzychody, &tblZUS})
         ofOwner->setMaster(&DM().OwnerT, "@I", "@IOwner");
     for (QzTable *rows : {&tblPit5, &tblPIT28}) {
@@ -73,7 +73,7 @@ TdtmPIT::TdtmPIT() : DataModule("dtmPIT")
     tblPIT28.on.beforePost += [this] { checkForeignAmounts(); };
     tblPit5.on.beforePost += [this] {
         if (const auto notice = DecemberAdvanceNotice(
-                {.period = taxPeriodOf(CurrentRow(tblPit5)), .T_do_zaplaty = tblPit5["T_do_zaplaty"].asCurrency()}))
+                {.period = taxPeriodOf(currentRow(tblPit5)), .T_do_zaplaty = tblPit5["T_do_zaplaty"].asCurrency()}))
             ShowCondWarning(CondMessage(notice->number), notice->text);
     };
     bindListedFirms();
@@ -89,7 +89,7 @@ TdtmPIT::TdtmPIT() : DataModule("dtmPIT")
 void TdtmPIT::bindListedFirms()
 {
     QzTable &items = tblPozPit5A;
-    items.SetOutTableName("DOCHODY PIT5A");
+    items.setOutTableName("DOCHODY PIT5A");
     items.setMaster(&tblPit5, "@I", "@IPit5");
     items.addField({"Firma", FieldType::Text, 60}, Field::Kind::Lookup).lookup = {
         .from = "FIRM", .key = "@IFirma", .fromKey = "@I", .result = "Nazwa"};
@@ -101,8 +101,8 @@ void TdtmPIT::bindListedFirms()
     for (const char *typed : {"Przychod", "Koszty"})
         items[typed].onChange += [&items](const Field &) {
             const Currency income = items["Przychod"].asCurrency() - items["Koszty"].asCurrency();
-            SetFieldOrNull(items["Dochod"], positive(income));
-            SetFieldOrNull(items["Strata"], positive(-income));
+            setFieldOrNull(items["Dochod"], positive(income));
+            setFieldOrNull(items["Strata"], positive(-income));
         };
     items.on.beforeEdit += items.on.beforeInsert += items.on.beforeDelete += [this] {
         if (tblPit5["Closed"].asBoolean())
@@ -115,27 +115,27 @@ static QList<qint64> booksNow()
 {
     QList<qint64> changes =
         changesOf({"OWNERS", "PITTYPE", "PIT28TYPE", "PRZYCH", "UDZIAL", "ZUSOWNER", "FIRM", "PARAM"});
-    for (const IncomeSource &source : SourcesOf(CurrentOwner()))
+    for (const IncomeSource &source : sourcesOf(currentOwner()))
         if (const QString folder = folderOfFirm(source.firm); database().tableExists(folder, "KSIEGA"))
             changes += changesOf({"KSIEGA", "KSIEGPOZ"}, folder);
     return changes;
 }
 
-bool TdtmPIT::IsOutdated() const
+bool TdtmPIT::booksChanged() const
 {
     return !m_reckonedFrom.isEmpty() && m_reckonedFrom != booksNow();
 }
 
 void TdtmPIT::reckon(TaxKind settlement, int year)
 {
-    TaxYear opened(CurrentOwner(), settlement, year);
+    TaxYear opened(currentOwner(), settlement, year);
     const QList<qint64> books = booksNow(); // before they are read: others go on while it asks
     opened.gather();
     m_reckonedFrom = books;
     if (!rowsOf(settlement).Window) { // who opens a closed period there was told before
         const bool isReturnDue = WorkingDate().month() <= 4; // late documents of December come in January
         if (isReturnDue)
-            TaxYear(CurrentOwner(), settlement, year - 1).tellChangesSinceClosing();
+            TaxYear(currentOwner(), settlement, year - 1).tellChangesSinceClosing();
         opened.tellChangesSinceClosing();
     }
 }
@@ -143,11 +143,11 @@ void TdtmPIT::reckon(TaxKind settlement, int year)
 static bool areAllBooksOpen()
 {
     const QSet<int> closed = firmsClosedToUser(database());
-    return std::ranges::none_of(SourcesOf(CurrentOwner()),
+    return std::ranges::none_of(sourcesOf(currentOwner()),
                                 [&](const IncomeSource &source) { return closed.contains(source.firm); });
 }
 
-void TdtmPIT::OpenYear(TaxKind settlement, int year)
+void TdtmPIT::openYear(TaxKind settlement, int year)
 {
     if (!areAllBooksOpen()) {
         m_reckonedFrom.clear();
@@ -155,7 +155,7 @@ void TdtmPIT::OpenYear(TaxKind settlement, int year)
                 "Widzisz kwoty obliczone ostatnio przez użytkownika, który ma dostęp do wszystkich.");
     } else if (!mayWrite(database(), database().installationFolder())) {
         m_reckonedFrom.clear();
-        TaxYear(CurrentOwner(), settlement, year).tellOutdated();
+        TaxYear(currentOwner(), settlement, year).tellOutdated();
     } else {
         reckon(settlement, year);
     }
@@ -164,14 +164,14 @@ void TdtmPIT::OpenYear(TaxKind settlement, int year)
             table->refresh();
 }
 
-void TdtmPIT::TakeFromBooks(QzTable &items)
+void TdtmPIT::takeFromBooks(QzTable &items)
 {
     const QScopedValueRollback unasked(items.BeforePostConfirmation, false);
     EditWithRetry(items);
     items["Wpisany"] = false;
     PostWithFieldCheck(items);
     const bool lumpSum = &items == &tblPozPit28;
-    TaxYear(CurrentOwner(), lumpSum ? TaxKind::Pit28 : settlementOf(CurrentRow(items)), items["Rok"].asInteger())
+    TaxYear(currentOwner(), lumpSum ? TaxKind::Pit28 : settlementOf(currentRow(items)), items["Rok"].asInteger())
         .gather();
     items.refresh();
     (lumpSum ? tblPIT28 : tblPit5).refresh();
@@ -192,10 +192,10 @@ static void nameMonths(QzTable &rows)
     Field &month = rows["Miesiac"];
     month.alignment = Qt::AlignLeft | Qt::AlignVCenter;
     month.onGetText = [&rows](const Field &shown, bool) {
-        return shown.isNull() ? QString() : periodText(taxPeriodOf(CurrentRow(rows)), false);
+        return shown.isNull() ? QString() : periodText(taxPeriodOf(currentRow(rows)), false);
     };
     month.onSetText = [&rows](Field &typed, const QString &text) {
-        const bool quarterly = taxPeriodOf(CurrentRow(rows)).quarterly;
+        const bool quarterly = taxPeriodOf(currentRow(rows)).quarterly;
         for (int number = quarterly ? 2 : 0; number < 12; number += quarterly ? 3 : 1)
             if (periodText({0, number, quarterly}, false).compare(text, Qt::CaseInsensitive) == 0)
                 typed = number;
@@ -212,7 +212,7 @@ void TdtmPIT::bindRows(QzTable &rows)
     };
     rows.on.afterEdit += [this, &rows] {
         const bool lumpSum = &rows == &tblPIT28;
-        m_edited.emplace(rows["@IOwner"].asInteger(), lumpSum ? TaxKind::Pit28 : settlementOf(CurrentRow(rows)),
+        m_edited.emplace(rows["@IOwner"].asInteger(), lumpSum ? TaxKind::Pit28 : settlementOf(currentRow(rows)),
                          rows["Rok"].asInteger());
         m_edited->readParameters();
     };
@@ -236,7 +236,7 @@ void TdtmPIT::reckon(QzTable &rows)
         return;
     const auto completing = rows.completing();
     const ControlsDisabled together(rows);
-    for (const auto &[column, value] : m_edited->reckon(CurrentRow(rows)))
+    for (const auto &[column, value] : m_edited->reckon(currentRow(rows)))
         if (Field &field = rows[column]; field.value() != value)
             field.setValue(value);
 }
@@ -270,32 +270,32 @@ static Currency sumOfRates(const QzTable &row, const QString &family, const char
 void TdtmPIT::calculatePit5Fields()
 {
     QzTable &row = tblPit5;
-    const TaxPeriod period = taxPeriodOf(CurrentRow(row));
+    const TaxPeriod period = taxPeriodOf(currentRow(row));
     row["Okres"] = periodText(period);
     row["Kwartał"] = period.quarterly ? MonthRoman(period.month / 3 + 1) : QString();
     row["Doch_razem"] = row["R0_dochod"];
-    SetFieldOrNull(row["Odl_od_doch"],
+    setFieldOrNull(row["Odl_od_doch"],
                    sumOf(row,
                          {"S0_zwolniony", "S0_straty", "O0_spoleczne", "O0_odliczenia", "O0_ub_lata", "O0_wydatki",
                           "O0_inne", "O0_obnizka", "O0_premia", "O0_zwolniony"}));
-    SetFieldOrNull(row["Odl_od_pod"],
+    setFieldOrNull(row["Odl_od_pod"],
                    sumOf(row, {"L0_zdrowotne", "L0_art27g", "L0_inwest", "L0_uczniowie", "L0_inne"}));
 }
 
 void TdtmPIT::calculatePit28Fields()
 {
     QzTable &row = tblPIT28;
-    row["Okres"] = periodText(taxPeriodOf(CurrentRow(row)));
+    row["Okres"] = periodText(taxPeriodOf(currentRow(row)));
     const Currency revenue = sumOf(row, {"R0_razem", "A0_razem"});
-    SetFieldOrNull(row["Przychod_ogolem"],
+    setFieldOrNull(row["Przychod_ogolem"],
                    row["RyczaltMiesiecznie"].asBoolean() ? revenue : sumOf(row, {"R_razem", "A_razem"}));
-    SetFieldOrNull(row["Odliczenia_ogolem"], sumOfRates(row, "OR", "OA_razem"));
-    SetFieldOrNull(row["Podstawa_ogolem"], sumOfRates(row, "PR", "PA_razem"));
-    SetFieldOrNull(row["Ryczalt_ogolem"], sumOfRates(row, "RR", "RA_razem"));
-    SetFieldOrNull(row["Przychody r-m"], revenue);
-    SetFieldOrNull(row["Odl.od.przych."],
+    setFieldOrNull(row["Odliczenia_ogolem"], sumOfRates(row, "OR", "OA_razem"));
+    setFieldOrNull(row["Podstawa_ogolem"], sumOfRates(row, "PR", "PA_razem"));
+    setFieldOrNull(row["Ryczalt_ogolem"], sumOfRates(row, "RR", "RA_razem"));
+    setFieldOrNull(row["Przychody r-m"], revenue);
+    setFieldOrNull(row["Odl.od.przych."],
                    sumOf(row, {"O0_straty", "O0_spoleczne", "O0_odliczenia", "O0_odsetki", "O0_mieszk"}));
-    SetFieldOrNull(row["Odl.od.rycz."], sumOf(row, {"L0_zdrowotne", "L0_odlicz", "L0_mieszk"}));
+    setFieldOrNull(row["Odl.od.rycz."], sumOf(row, {"L0_zdrowotne", "L0_odlicz", "L0_mieszk"}));
     row["Do zapłaty"] = row["T_do_zaplaty"];
 }
 
@@ -319,7 +319,7 @@ void TdtmPIT::bindItems(QzTable &items, QzTable &rows)
         });
     };
     items.on.afterEdit += [this, &items, lumpSum, isClosed] {
-        m_edited.emplace(items["@IOwner"].asInteger(), lumpSum ? TaxKind::Pit28 : settlementOf(CurrentRow(items)),
+        m_edited.emplace(items["@IOwner"].asInteger(), lumpSum ? TaxKind::Pit28 : settlementOf(currentRow(items)),
                          items["Rok"].asInteger());
         m_edited->readParameters();
         if (isClosed()) {
@@ -340,7 +340,7 @@ void TdtmPIT::bindItems(QzTable &items, QzTable &rows)
     items.on.afterPost += [this, &items, &rows] {
         m_edited.reset();
         items.refresh();
-        rows.ShowWritten();
+        rows.showWritten();
     };
     items.on.afterCancel += [this] { m_edited.reset(); };
 }
@@ -351,7 +351,7 @@ void TdtmPIT::reckonItem(QzTable &items)
         return;
     const auto completing = items.completing();
     items["Wpisany"] = true;
-    for (const auto &[column, value] : m_edited->reckonItem(CurrentRow(items)))
+    for (const auto &[column, value] : m_edited->reckonItem(currentRow(items)))
         if (Field &field = items[column]; field.value() != value)
             field.setValue(value);
 }

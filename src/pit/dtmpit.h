@@ -19,10 +19,10 @@ public:
     QzTable tblZUS{*this, "tblZUS", "ZUSOWNER"}; ///< the register of contributions
 
     /// Brings a year of the owner in line with the books, and shows it. May end with `AbortError`.
-    void OpenYear(TaxKind settlement, int year);
-    bool IsOutdated() const; ///< somebody has written in the books since then
+    void openYear(TaxKind settlement, int year);
+    bool booksChanged() const; ///< somebody has written in the books since then
     /// Takes the amounts of the item on which the table stands from the firm's books again.
-    void TakeFromBooks(QzTable &items);
+    void takeFromBooks(QzTable &items);
 
     QzTable &rowsOf(TaxKind settlement) { return settlement == TaxKind::Pit28 ? tblPIT28 : tblPit5; }
     QzTable &itemsOf(TaxKind settlement) { return settlement == TaxKind::Pit28 ? tblPozPit28 : tblPozPit5; }
@@ -46,10 +46,10 @@ private:
     std::vector<std::array<int, 3>> m_touched; ///< year, month and type of contributions whose payments changed
 };
 
-int CurrentOwner(); ///< the "@I" of the owner that `DM().OwnerT` stands on
+int currentOwner(); ///< the "@I" of the owner that `DM().OwnerT` stands on
 
 /// Asks when the owner's settings don't say for each day of the year how he is taxed; "Nie" ends with `AbortError`.
-void CheckTaxModesCoverYear(TaxKind settlement, int year);
+void checkTaxModesCoverYear(TaxKind settlement, int year);
 
 /// "PIT-5 za Maj 2026" where a declaration that is closed holds the month, else "".
 QString ClosedDeclarationFor(int owner, QDate month);

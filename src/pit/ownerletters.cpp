@@ -34,7 +34,7 @@ protected:
 
     void FillTags() override
     {
-        const Taxpayer owner = OwnerTaxpayer(CurrentOwner());
+        const Taxpayer owner = ownerTaxpayer(currentOwner());
         const QString house = owner.flatNo.isEmpty() ? owner.houseNo : owner.houseNo + '/' + owner.flatNo;
         QString street = (owner.street.isEmpty() ? owner.town : owner.street) + ' ' + house;
         if (!owner.street.isEmpty() && !owner.town.isEmpty() && owner.town != owner.postOffice)
@@ -44,7 +44,7 @@ protected:
                     Html::lines(street.trimmed() + '\n' + (owner.postCode + ' ' + owner.postOffice).trimmed()));
         SetTagValue("#NIP#", owner.nip);
         SetTagValue("#UrządSkarbowy#", owner.taxOffice);
-        SetTagValue("#Rok#", FirstWorkingDay().year());
+        SetTagValue("#Rok#", firstWorkingDay().year());
     }
 };
 

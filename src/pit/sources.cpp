@@ -14,7 +14,7 @@ bool IncomeSource::isActiveIn(const DateSpan &days) const
     });
 }
 
-std::vector<IncomeSource> SourcesOf(int owner)
+std::vector<IncomeSource> sourcesOf(int owner)
 {
     std::vector<IncomeSource> sources;
     for (const auto &[id, firm, name, books, taxpayer, begun, from, to, share] :
@@ -66,7 +66,7 @@ bool isOutOfBusiness(const std::vector<IncomeSource> &sources, QDate month)
     return hasBusiness;
 }
 
-TaxModes TaxModesOf(int owner)
+TaxModes taxModesOf(int owner)
 {
     TaxModes modes;
     for (const auto &[from, to, linear, quarterly, simplified] : rowsOf<QDate, QDate, bool, bool, Currency>(
@@ -130,7 +130,7 @@ Row cardAt(const Row &owner, QDate day)
     if (const QDate last = std::get<0>(kept.front()); last.isNull() || day > last)
         return owner;
     Row card = owner;
-    const QList<Row> before = StoredRows("OWNERTYPE", R"("@IOwner"=?1 ORDER BY "Do")", {owner["@I"].value()});
+    const QList<Row> before = storedRows("OWNERTYPE", R"("@IOwner"=?1 ORDER BY "Do")", {owner["@I"].value()});
     const auto then = std::ranges::find_if(before, [day](const Row &one) { return one["Do"].asDate() >= day; });
     if (then != before.end())
         for (const QString &setting : cardSettings())

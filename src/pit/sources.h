@@ -33,7 +33,7 @@ struct IncomeSource {
     bool isActiveIn(const DateSpan &days) const; ///< on some of them
     bool isActiveIn(int year) const { return isActiveIn({{year, 1, 1}, {year, 12, 31}}); }
 };
-std::vector<IncomeSource> SourcesOf(int owner);
+std::vector<IncomeSource> sourcesOf(int owner);
 /// On which their owner's business began: that of the first of these firms, or his share in it when he joined later.
 /// Null when that isn't known of each.
 QDate firstBusinessDay(const std::vector<IncomeSource> &sources);
@@ -82,7 +82,7 @@ struct TaxModes {
     /// Whether the periods leave out no day of the year since the business began.
     bool cover(TaxKind settlement, int year, QDate begun) const;
 };
-TaxModes TaxModesOf(int owner);
+TaxModes taxModesOf(int owner);
 
 /// The owner's card has no dates: what it says of contributions and of the tax scale holds for the days that are open.
 /// Those that were closed when it changed keep what it said until then (OWNERTYPE), also when they are opened again.

@@ -7,7 +7,7 @@
 
 static PitbFirm namedFirm(int id, const PitbPeriod &period)
 {
-    const Row firm = StoredRows("FIRM", R"("@I"=?1)", {id}).value(0);
+    const Row firm = storedRows("FIRM", R"("@I"=?1)", {id}).value(0);
     return {.name = firm["NazwaPelnaPIT"].asString(),
             .nip = firm["NIP"].asString(),
             .regon = firm["Regon"].asString(),
@@ -32,11 +32,11 @@ static PitbFirm firmOf(const IncomeSource &source, const std::vector<TaxItem> &i
 static std::vector<PitbFirm> listedFirms(const Row &pit5, int kind)
 {
     std::vector<PitbFirm> firms;
-    for (const Row &item : StoredRows("POZPIT5A", R"("@IPit5"=?1 AND coalesce("Rodzaj",0)=?2 ORDER BY "@I")",
+    for (const Row &item : storedRows("POZPIT5A", R"("@IPit5"=?1 AND coalesce("Rodzaj",0)=?2 ORDER BY "@I")",
                                       {pit5["@I"].value(), kind})) {
         int firm = item["@IFirma"].asInteger();
         if (firm == 0) // of a rental, earlier programs named the source
-            firm = StoredRows("PRZYCH", R"("@I"=?1)", {item["@IPrzychod"].value()}).value(0)["@IFirma"].asInteger();
+            firm = storedRows("PRZYCH", R"("@I"=?1)", {item["@IPrzychod"].value()}).value(0)["@IFirma"].asInteger();
         firms.push_back(
             namedFirm(firm,
                       {item["Przychod"].asCurrency(), item["Koszty"].asCurrency(), item["Dochod"].asCurrency(),
@@ -48,7 +48,7 @@ static std::vector<PitbFirm> listedFirms(const Row &pit5, int kind)
 static TaxDueYear taxDueOf(const Row &pit5, const TaxYear &year)
 {
     const TaxPeriod period = taxPeriodOf(pit5);
-    const Row card = cardAt(StoredRows("OWNERS", R"("@I"=?1)", {pit5["@IOwner"].asInteger()}).value(0), period.date());
+    const Row card = cardAt(storedRows("OWNERS", R"("@I"=?1)", {pit5["@IOwner"].asInteger()}).value(0), period.date());
     TaxDueYear due{.scaleTax =
                        scaleTax(pit5["P_podstawa"].asCurrency(), taxScaleAt(EndOfMonthDate(period.date())),
                                 RateLimit(card["Ograniczenie_podatku"].asInteger()), card["Kwota_wolna"].asBoolean()),
@@ -63,7 +63,7 @@ Declaration advanceDeclaration(const Row &pit5)
 {
     const int owner = pit5["@IOwner"].asInteger(), month = pit5["Miesiac"].asInteger();
     const TaxYear year(owner, settlementOf(pit5), pit5["Rok"].asInteger());
-    Declaration declaration{.row = pit5, .taxpayer = OwnerTaxpayer(owner)};
+    Declaration declaration{.row = pit5, .taxpayer = ownerTaxpayer(owner)};
     declaration.form = pit5["@PIT5L"].asBoolean() ? "PIT-5L" : "PIT-5";
     declaration.taxDue = taxDueOf(pit5, year);
     for (const Row &row : year.rows())

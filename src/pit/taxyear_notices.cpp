@@ -23,7 +23,7 @@ void TaxYear::tellMissingIncome() const
                 && !item.typed && item.days.to < WorkingDate() && !row["Closed"].asBoolean())
                 missing << firm->name + " - " + periodText(taxPeriodOf(row));
     if (!missing.isEmpty())
-        ShowAmountsWarning(CondMessage::UnknownIncome,
+        showAmountsWarning(CondMessage::UnknownIncome,
                            "Program nie zna dochodów firm, które prowadzą pełną księgowość. Wpisz je w oknie "
                            "\"Dochody\" (menu pod prawym klawiszem myszy), bo podatek jest obliczony bez nich:\r\r"
                                + missing.join('\r'),
@@ -179,7 +179,7 @@ void TaxYear::tellChangesSinceClosing() const
         if (!periods.isEmpty())
             told += QString("Od zamknięcia tych okresów zmieniły się %1:\r").arg(what) + periods.join('\r') + "\r\r";
     if (!told.isEmpty())
-        ShowAmountsWarning(CondMessage::ChangedSinceClosing,
+        showAmountsWarning(CondMessage::ChangedSinceClosing,
                            told
                                + "Podatek za nie jest obliczony według poprzednich. Otwórz je (Shift+F4) od "
                                  "ostatniego, a jeżeli deklaracja była wysłana, złóż jej korektę.",
@@ -207,5 +207,5 @@ void TaxYear::tellOutdated() const
     for (const TaxPeriod &period : open)
         if (outdated.contains(period.month))
             periods << periodText(period);
-    TellOutdatedDeclarations(periods);
+    tellOutdatedDeclarations(periods);
 }

@@ -15,4 +15,4 @@ struct ZusStatementChoice {
 };
 
 /// Shows what owners had to pay for their insurance, what they paid and what is left.
-void PrintZusStatement(const ZusStatementChoice &choice);
+void printZusStatement(const ZusStatementChoice &choice);

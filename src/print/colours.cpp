@@ -54,7 +54,7 @@ std::array<QString, 5> HtmlPalette()
     return palette;
 }
 
-void SetHtmlPalette(const std::array<QString, 5> &palette)
+void setHtmlPalette(const std::array<QString, 5> &palette)
 {
     if (palette == HtmlPalette())
         return;

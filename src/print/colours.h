@@ -39,4 +39,4 @@ struct PageColours {
 
 /// The five colours as the installation has them set; what is no colour there gives way to the program's own.
 std::array<QString, 5> HtmlPalette();
-void SetHtmlPalette(const std::array<QString, 5> &palette);
+void setHtmlPalette(const std::array<QString, 5> &palette);

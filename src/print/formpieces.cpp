@@ -109,7 +109,7 @@ Html CheckMarkHtml(const Printout &printout, const Html &text, bool checked, boo
         + tail;
 }
 
-Html NumberedSquareHtml(const Printout &printout, int number, bool crossed)
+Html numberedSquareHtml(const Printout &printout, int number, bool crossed)
 {
     if (printout.noPictures)
         return (crossed ? Html("<B>[x]</B>") : Html("<B>[&nbsp;&nbsp;]</B>")) + number;

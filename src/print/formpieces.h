@@ -19,7 +19,7 @@ Html amountAtRight(const Html &amount);
 /// A check box before `text`: a picture, or "[x]" when the printout goes without pictures.
 Html CheckMarkHtml(const Printout &printout, const Html &text, bool checked, bool black = false);
 /// A square with a number in it, that of a box somewhere else, crossed out or not.
-Html NumberedSquareHtml(const Printout &printout, int number, bool crossed);
+Html numberedSquareHtml(const Printout &printout, int number, bool crossed);
 
 /// The name of a voivodeship by its number from 0, "&nbsp;" when null.
 Html VoivodeshipName(const QVariant &number);

@@ -80,7 +80,7 @@ void ClearPrintSettings(int kind)
         store.update([&](IniFile &ini) { ini.eraseSection(PrintoutKindName(kind)); });
 }
 
-void SetGreysOfAllKinds(bool greys)
+void setGreysOfAllKinds(bool greys)
 {
     printIni().update([=](IniFile &ini) {
         for (const QString &section : ini.sections()) {

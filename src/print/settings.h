@@ -69,7 +69,7 @@ QString PrintoutKindName(int kind);
 PageSettings LoadPrintSettings(int kind, const PageSettings &defaults);
 void SavePrintSettings(int kind, const PageSettings &settings);
 void ClearPrintSettings(int kind); ///< the next printout takes what its caller proposes
-void SetGreysOfAllKinds(bool greys); ///< of those that have settings
+void setGreysOfAllKinds(bool greys); ///< of those that have settings
 
 // Warn of settings in which a kind can't be read; they stay as they are.
 void CheckOrientation(int kind, bool landscape);

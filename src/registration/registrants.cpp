@@ -20,7 +20,7 @@ std::vector<Row> rowsOfFirm(const QString &table, int firm)
     rows.setFiltered(true);
     std::vector<Row> found;
     for (rows.first(); !rows.eof(); rows.next())
-        found.push_back(CurrentRow(rows));
+        found.push_back(currentRow(rows));
     return found;
 }
 
@@ -47,19 +47,19 @@ std::vector<OwnedFirm> firmsOf(int owner, Taxpayer kind)
 
 void addRowsOfFirm(Registrant &registrant, int firm)
 {
-    registrant.firm = StoredRow("FIRM", firm).value();
+    registrant.firm = storedRow("FIRM", firm).value();
     registrant.accounts = accountsToPrint(rowsOfFirm("BANKACC", firm));
     registrant.places = placesToPrint(rowsOfFirm("ADRMPD", firm));
 }
 
 } // namespace
 
-bool HasOwner(int firm)
+bool hasOwner(int firm)
 {
     return !database().value(R"(SELECT "@I" FROM bin."PRZYCH" WHERE "@IFirma"=?1 LIMIT 1)", {firm}).isNull();
 }
 
-Registrant RegistrantOf(int firm)
+Registrant registrantOf(int firm)
 {
     Registrant registrant;
     addRowsOfFirm(registrant, firm);
@@ -68,7 +68,7 @@ Registrant RegistrantOf(int firm)
     const QVariant owner =
         database().value(R"(SELECT "@IOwner" FROM bin."PRZYCH" WHERE "@IFirma"=?1 ORDER BY "@I" LIMIT 1)", {firm});
     if (!owner.isNull())
-        registrant.owner = StoredRow("OWNERS", owner.toInt());
+        registrant.owner = storedRow("OWNERS", owner.toInt());
     if (registrant.naturalPerson() && owner.isNull())
         throw Error(ErrorKind::FieldRequired, "Nieokreślony właściciel firmy.");
     if (registrant.naturalPerson() && !registrant.owner)
@@ -76,17 +76,17 @@ Registrant RegistrantOf(int firm)
     return registrant;
 }
 
-std::vector<OwnedFirm> OwnBusinessesOf(int owner)
+std::vector<OwnedFirm> ownBusinessesOf(int owner)
 {
     return firmsOf(owner, Person);
 }
 
-std::vector<OwnedFirm> PartnershipsOf(int owner)
+std::vector<OwnedFirm> partnershipsOf(int owner)
 {
     return firmsOf(owner, Partnership);
 }
 
-Registrant OwnerAsRegistrant(const Row &owner, int firm)
+Registrant ownerAsRegistrant(const Row &owner, int firm)
 {
     Registrant registrant;
     if (firm)
@@ -96,7 +96,7 @@ Registrant OwnerAsRegistrant(const Row &owner, int firm)
     return registrant;
 }
 
-std::optional<Row> SecondPlaceOf(const Registrant &registrant, int partnership)
+std::optional<Row> secondPlaceOf(const Registrant &registrant, int partnership)
 {
     const std::vector<Row> places = partnership ? rowsOfFirm("ADRMPD", partnership) : registrant.places;
     for (const Row &place : places)

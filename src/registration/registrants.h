@@ -3,8 +3,8 @@
 #include "print/forms/registration/registrant.h"
 
 /// What a firm's card says of it and its first owner. A natural person's firm without an owner throws.
-Registrant RegistrantOf(int firm);
-bool HasOwner(int firm);
+Registrant registrantOf(int firm);
+bool hasOwner(int firm);
 
 /// A firm in which an owner has a share.
 struct OwnedFirm {
@@ -12,11 +12,11 @@ struct OwnedFirm {
     QString name;
 };
 /// The businesses that he runs alone, without those that only rent out.
-std::vector<OwnedFirm> OwnBusinessesOf(int owner);
-std::vector<OwnedFirm> PartnershipsOf(int owner);
+std::vector<OwnedFirm> ownBusinessesOf(int owner);
+std::vector<OwnedFirm> partnershipsOf(int owner);
 
 /// An owner as he enters himself into the register of businesses: with the firm of his own, or without one when `firm`
 /// is 0. `owner` is his row with its calculated fields.
-Registrant OwnerAsRegistrant(const Row &owner, int firm);
+Registrant ownerAsRegistrant(const Row &owner, int firm);
 /// The further place of business that he tells: of his own firm, or of a partnership when `partnership` isn't 0.
-std::optional<Row> SecondPlaceOf(const Registrant &registrant, int partnership);
+std::optional<Row> secondPlaceOf(const Registrant &registrant, int partnership);

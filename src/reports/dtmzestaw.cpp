@@ -13,7 +13,7 @@ static QStringList vatOwners()
 {
     QStringList owners;
     for (const char *table : {"FAKTURY", "FAKTPOZ", "ASORT", "PZ", "PZPOZ", "MM", "MMPOZ", "KSIEGA", "KSIEGPOZ"})
-        owners.append(TdtmZestaw::OwnerOfTable(table));
+        owners.append(TdtmZestaw::ownerOfTable(table));
     return owners;
 }
 
@@ -52,7 +52,7 @@ void TdtmZestaw::bindNotices()
             };
 }
 
-void TdtmZestaw::ShowStatementsOf(const QString &owner)
+void TdtmZestaw::showStatementsOf(const QString &owner)
 {
     m_owner = owner;
     const QString his = R"(upper("OwnerTableName")=upper(?) AND coalesce("PlatnikVAT"=?,TRUE))"; // once "NPrzelew"

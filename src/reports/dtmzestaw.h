@@ -15,10 +15,10 @@ public:
     TdtmZestaw();
 
     /// The owner's name for a table, "KSIEGA", or a query window.
-    static QString OwnerOfTable(const QString &table) { return OwnerOfWindow(table + ".DB"); }
-    static QString OwnerOfWindow(const QString &window) { return window.left(8); }
+    static QString ownerOfTable(const QString &table) { return ownerOfWindow(table + ".DB"); }
+    static QString ownerOfWindow(const QString &window) { return window.left(8); }
     /// From now on the table shows this owner's statements for the current firm, and new ones become such. "": all.
-    void ShowStatementsOf(const QString &owner);
+    void showStatementsOf(const QString &owner);
 
 private:
     void bindNotices();

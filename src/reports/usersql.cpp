@@ -8,14 +8,14 @@
 #include "engine/timelimit.h"
 #include <QRegularExpression>
 
-bool MayUseSql()
+bool mayUseSql()
 {
     return IsAdministrator() || CurrentUserNumber() == 1;
 }
 
-void CheckMayUseSql()
+void checkMayUseSql()
 {
-    if (!MayUseSql())
+    if (!mayUseSql())
         throw Error("Zestawienia SQL są dostępne tylko dla administratorów.");
 }
 
@@ -78,7 +78,7 @@ static void openChecked(Query &query, const QString &sql, const UserSqlRun &run)
 void openUserSql(Query &query, const QString &sql, const UserSqlRun &run)
 {
     query.close();
-    CheckMayUseSql();
+    checkMayUseSql();
     DataModules::finishPutOff();
     const TimeLimit limit(database(), run.mostTime);
     try {

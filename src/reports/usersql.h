@@ -6,8 +6,8 @@
 // SELECTs that a user writes himself. They see all rows of all firms, so they are for administrators only, whose rights
 // can't be limited. They change nothing and never reach the users' passwords.
 
-bool MayUseSql();
-void CheckMayUseSql(); ///< throws for all others
+bool mayUseSql();
+void checkMayUseSql(); ///< throws for all others
 
 struct UserSqlRun {
     int sortColumn = 0; ///< from 1, in place of the statement's own order

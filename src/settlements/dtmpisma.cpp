@@ -25,7 +25,7 @@ static QString firmAccount(int currency)
     return database()
         .value(R"(SELECT "Konto" FROM bin."BANKACC" WHERE "@IFirma"=?1 AND "@IWaluta"=?2
                   ORDER BY coalesce("Domyślny",0) DESC,"@I")",
-               {session().firm().number, currency == 0 ? DM().ZlotyId() : currency})
+               {session().firm().number, currency == 0 ? DM().zlotyId() : currency})
         .toString();
 }
 
@@ -54,7 +54,7 @@ TdtmPisma::TdtmPisma() : DataModule("dtmPisma")
             std::make_unique<QzTable>(*this, "tblDefPism" + QString::number(int(facts.kind)), "DOCTYPE"));
         bindDefinitions(*definitions, {facts.definition, facts.name, {{"", "", facts.pattern, facts.printout}}});
     }
-    tblPisma.OwnDetails(tblPismaPoz, "@IPismo");
+    tblPisma.ownDetails(tblPismaPoz, "@IPismo");
     tblPisma["@Nr"].onChange +=
         [this](Field &nr) { tblPisma["Numer"] = documentNumber(tblPisma["@Uklad"].asString(), nr.asInteger()); };
     tblPisma["Zaplacono"].onChange += [this](const Field &paid) {
@@ -90,13 +90,13 @@ static void refuseTypedElsewhere(const std::vector<Letter> &letters, LetterKind 
             payments << line.payment;
     }
     if (kind == InterestNote)
-        RefuseDocumentsTypedElsewhere(payments);
-    RefuseContractorsTypedElsewhere(contractors);
+        refuseDocumentsTypedElsewhere(payments);
+    refuseContractorsTypedElsewhere(contractors);
 }
 
-QList<int> TdtmPisma::Issue(const std::vector<Letter> &letters, const LetterTerms &terms)
+QList<int> TdtmPisma::issue(const std::vector<Letter> &letters, const LetterTerms &terms)
 {
-    RefuseReader();
+    refuseReader();
     tblPisma.EnsureOpen();
     for (const auto &definitions : m_definitions)
         definitions->EnsureOpen();
@@ -115,17 +115,17 @@ QList<int> TdtmPisma::Issue(const std::vector<Letter> &letters, const LetterTerm
     Transaction::afterCommit(database(), [this] {
         m_numbers.ShowWarning();
         for (QzTable *shown : {&dataModule<TdtmKsiega>().tblKsiega, &dataModule<TdtmPlatnosc>().tblPlatnosc, &tblPisma})
-            shown->ShowWritten();
+            shown->showWritten();
     });
     return keys;
 }
 
-Printout TdtmPisma::IssueAndPrint(const std::vector<Letter> &letters, const LetterTerms &terms)
+Printout TdtmPisma::issueAndPrint(const std::vector<Letter> &letters, const LetterTerms &terms)
 {
     findDocument(factsOf(terms.kind).printout)->WriteStandardLayout(); // no file is written in the transaction
     const auto asStored = qScopeGuard([this] { tblPisma.refresh(); });
     Transaction together(database(), database().firmFolder());
-    Printout printout = Print(Issue(letters, terms));
+    Printout printout = print(issue(letters, terms));
     together.commit();
     return printout;
 }
@@ -157,7 +157,7 @@ int TdtmPisma::store(const Letter &letter, const LetterTerms &terms)
     tblPisma.post();
     const int key = tblPisma.lastPosted();
     for (const LetterLine &line : letter.lines)
-        InsertRow("PISMAPOZ",
+        insertRow("PISMAPOZ",
                   {{"@IPismo", key},
                    {"@IDok", line.document},
                    {"@IPlatnosc", line.payment},
@@ -200,9 +200,9 @@ void TdtmPisma::markDocuments(const Letter &letter, const LetterTerms &terms, in
             throw Error("Do dokumentu nr " + line.number + " inny użytkownik wystawił właśnie notę odsetkową.");
         if (!*facts.entryColumn || line.document == 0)
             continue;
-        UpdateRow("KSIEGA", line.document, {{facts.entryColumn, terms.day}});
+        updateRow("KSIEGA", line.document, {{facts.entryColumn, terms.day}});
         if (terms.kind == InterestNote)
-            UpdateRow("KSIEGA", line.document, {{"Data zapł.noty ods.", QVariant()}}); // of a note before this one
+            updateRow("KSIEGA", line.document, {{"Data zapł.noty ods.", QVariant()}}); // of a note before this one
     }
 }
 
@@ -230,7 +230,7 @@ void TdtmPisma::forgetLine() const
     const int document = tblPismaPoz["@IDok"].asInteger(), kind = tblPisma["Rodzaj"].asInteger();
     const LetterKindFacts &facts = factsOf(LetterKind(kind));
     if (facts.kind == InterestNote)
-        RefuseDocumentsTypedElsewhere({tblPismaPoz["@IPlatnosc"].asInteger()});
+        refuseDocumentsTypedElsewhere({tblPismaPoz["@IPlatnosc"].asInteger()});
     database().exec(R"(UPDATE firm."PLATNOSC" SET "Data wyst.noty ods."=NULL,"@INotaOds"=NULL
                        WHERE ("@I"=?1 OR coalesce("@IDoc",0)=0) AND "@INotaOds"=?2)",
                     {tblPismaPoz["@IPlatnosc"].value(), letter});
@@ -242,9 +242,9 @@ void TdtmPisma::forgetLine() const
            WHERE "r"."@IDok"=?1 AND "o"."Rodzaj"=?2 AND "o"."@I"<>?3 ORDER BY "o"."Data" DESC,"o"."@I" DESC LIMIT 1)",
         {document, kind, letter});
     const auto shown = [&](int column) { return before.isEmpty() ? QVariant() : before[0][column]; };
-    UpdateRow("KSIEGA", document, {{facts.entryColumn, shown(0)}});
+    updateRow("KSIEGA", document, {{facts.entryColumn, shown(0)}});
     if (facts.kind == InterestNote)
-        UpdateRow("KSIEGA", document, {{"Data zapł.noty ods.", shown(1)}});
+        updateRow("KSIEGA", document, {{"Data zapł.noty ods.", shown(1)}});
 }
 
 void TdtmPisma::showMarks() const

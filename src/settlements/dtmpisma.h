@@ -8,7 +8,7 @@
 /// The letters that the firm sent to its contractors, with what each listed: they can be printed again as they were.
 ///
 ///     const auto letters = composeLetters(settlementsOf({contractor}), terms, rules);
-///     ShowPrintout(module.IssueAndPrint(letters, terms));
+///     ShowPrintout(module.issueAndPrint(letters, terms));
 class TdtmPisma : public DataModule {
 public:
     TdtmPisma();
@@ -20,14 +20,14 @@ public:
 
     /// Numbers and stores the letters and marks their documents, all or nothing, also in a closed period. Answers their
     /// keys. Throws when a document was put into another interest note meanwhile.
-    QList<int> Issue(const std::vector<Letter> &letters, const LetterTerms &terms);
+    QList<int> issue(const std::vector<Letter> &letters, const LetterTerms &terms);
 
     /// The same for letters that are to be sent: when they can't be printed, as with an error in their layout, none was
     /// issued.
-    Printout IssueAndPrint(const std::vector<Letter> &letters, const LetterTerms &terms);
+    Printout issueAndPrint(const std::vector<Letter> &letters, const LetterTerms &terms);
 
     /// One letter as a document of its kind, several as a series that knows where to send each.
-    Printout Print(const QList<int> &letters);
+    Printout print(const QList<int> &letters);
 
 private:
     int store(const Letter &letter, const LetterTerms &terms);

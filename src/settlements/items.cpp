@@ -30,7 +30,7 @@ SettlementItem SettlementItem::refund() const
 PaymentSql paymentSql(const QString &alias)
 {
     const auto column = [&](const char *name) { return alias + QString(R"(."%1")").arg(name); };
-    const QString zloty = QString::number(DM().ZlotyId());
+    const QString zloty = QString::number(DM().zlotyId());
     const QString currency = "coalesce(nullif(" + column("@IWalutaToPay") + ",0)," + zloty + ')';
     const auto amount = [&](const char *pln, const char *foreign) {
         return "CASE WHEN " + currency + '=' + zloty + " THEN " + column(pln) + " ELSE " + column(foreign) + " END";

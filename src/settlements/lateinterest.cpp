@@ -78,7 +78,7 @@ static void recallNotes(const QList<int> &documents)
                                        WHERE "o"."@I"="l"."@IPlatnosc" AND "o"."@INotaOds"="n"."@I")
                        ORDER BY "n"."@I")",
              values))
-        UpdateRow("PLATNOSC", payment, {{"Data wyst.noty ods.", day}, {"@INotaOds", note}});
+        updateRow("PLATNOSC", payment, {{"Data wyst.noty ods.", day}, {"@INotaOds", note}});
 }
 
 /// Those about payments of these documents that aren't there any more.
@@ -100,7 +100,7 @@ static QString outdatedNotes(const QList<int> &documents)
 /// One for each contractor, and for each document without one.
 static std::vector<LateDocuments> lateDocuments(const QHash<int, QList<int>> &stored)
 {
-    const InterestRules rules = dataModule<TdtmPlatnosc>().InterestRulesOf(InterestKind::Statutory);
+    const InterestRules rules = dataModule<TdtmPlatnosc>().interestRulesOf(InterestKind::Statutory);
     const auto interestOf = [&](const SettlementItem &item) {
         return mayHaveNote(item) ? CalcLateInterest(rules, item.toPay.pln, item.due, item.paidOn) : Currency();
     };

@@ -207,10 +207,10 @@ static Layout layoutOf(const LetterKindFacts &facts, int definition)
     document->WriteStandardLayout();
     const QString choice =
         database().value(R"(SELECT "Makieta" FROM firm."DOCTYPE" WHERE "@I"=?1)", {definition}).toString();
-    return document->Load(choice.isEmpty() ? activeLayoutFile(facts.printout) : chosenLayout(facts.printout, choice));
+    return document->load(choice.isEmpty() ? activeLayoutFile(facts.printout) : chosenLayout(facts.printout, choice));
 }
 
-Printout TdtmPisma::Print(const QList<int> &letters)
+Printout TdtmPisma::print(const QList<int> &letters)
 {
     constexpr int series = 774;
     tblPisma.EnsureOpen();
@@ -239,7 +239,7 @@ Printout TdtmPisma::Print(const QList<int> &letters)
             printout->recipients = "kontrahentów";
         }
         if (printout)
-            document->AddTo(*printout, layout, &tblPisma, copies);
+            document->addTo(*printout, layout, &tblPisma, copies);
         else
             printout = document->Render(layout, &tblPisma, copies);
         PrintoutDocument &added = printout->document(int(printout->documents().size()));

@@ -10,7 +10,7 @@ QString ratesText(const InterestRules &rules, QDate due, QDate paid)
     QStringList texts;
     Currency last;
     for (QDate day = paid.addDays(1 - DaysLate(due, paid, rules.freeDays)); day <= paid; day = day.addDays(1))
-        if (const InterestRate *rate = RateOn(rules.rates, day); rate && rate->percent != last) {
+        if (const InterestRate *rate = rateOn(rules.rates, day); rate && rate->percent != last) {
             last = rate->percent;
             texts << last.toString(0).replace('.', ',');
         }

@@ -26,7 +26,7 @@ int chooseNotePayment(const Dataset &note)
     const Currency received = receivedFor(note), missing = received > paid ? paid : paid - received;
     SettlementItems found = readSettlements(
         R"("p"."@IKontrah"=?1 AND coalesce("p"."@IDoc",0)=0 AND coalesce("p"."Rodzaj",0)=0)", {contractor});
-    const int currency = note["@IWaluta"].isNull() ? DM().ZlotyId() : note["@IWaluta"].asInteger();
+    const int currency = note["@IWaluta"].isNull() ? DM().zlotyId() : note["@IWaluta"].asInteger();
     std::erase_if(found, [&](const SettlementItem &payment) {
         return payment.currency != currency || payment.paid.foreign != missing;
     });

@@ -11,14 +11,14 @@ class Currency;
 
 /// "Skojarz": payments that no document asked for pay the chosen instalments, the oldest due date first. Without such
 /// payments, instalments of both sides are set off against each other on `day`.
-void AssociateItems(const QList<int> &payments, QDate day);
-/// Whether `AssociateItems` would set these off, which needs a day, and whether one of them isn't due then yet.
+void associateItems(const QList<int> &payments, QDate day);
+/// Whether `associateItems` would set these off, which needs a day, and whether one of them isn't due then yet.
 struct PlannedAssociation {
     bool isCompensation = false;
     QDate lastDue;
 };
 PlannedAssociation planAssociation(const QList<int> &payments);
 
-void DivideItem(int payment, Currency amount, QDate due); ///< "Podziel"
-void MergeItems(const QList<int> &payments, int kept); ///< "Połącz"
-void TakeApart(const QList<int> &payments); ///< "Usuń skojarzenie", of those that have one
+void divideItem(int payment, Currency amount, QDate due); ///< "Podziel"
+void mergeItems(const QList<int> &payments, int kept); ///< "Połącz"
+void dissociateItems(const QList<int> &payments); ///< "Usuń skojarzenie", of those that have one

@@ -84,5 +84,5 @@ struct BadDebt {
 };
 std::vector<BadDebt> badDebts(const BadDebtOptions &options);
 
-Printout ReceivablesPages(const ReceivablesOptions &options);
-Printout BadDebtPages(const BadDebtOptions &options);
+Printout receivablesPages(const ReceivablesOptions &options);
+Printout badDebtPages(const BadDebtOptions &options);

@@ -174,12 +174,12 @@ void instalmentPages(Printout &printout, const ReceivablesOptions &options)
 /// Old debts count, and documents that were entered long after their day of issue.
 void askAboutTyping()
 {
-    AskAboutTyping(QDate(1900, 1, 1), QDate(9999, 12, 31));
+    askAboutTyping(QDate(1900, 1, 1), QDate(9999, 12, 31));
 }
 
 } // namespace
 
-Printout ReceivablesPages(const ReceivablesOptions &options)
+Printout receivablesPages(const ReceivablesOptions &options)
 {
     askAboutTyping();
     Printout printout = newPrintout();
@@ -190,7 +190,7 @@ Printout ReceivablesPages(const ReceivablesOptions &options)
     return printout;
 }
 
-Printout BadDebtPages(const BadDebtOptions &options)
+Printout badDebtPages(const BadDebtOptions &options)
 {
     askAboutTyping();
     Printout printout = newPrintout();

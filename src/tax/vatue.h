@@ -26,7 +26,7 @@ struct EuVatNumber {
 /// in Poland or in no known country throws.
 EuVatNumber SplitEuVatNumber(const EuContractor &contractor);
 /// The same of a number whose country's letters are known; "" for a number without any.
-QString EuNumberWithout(const QString &country, const QString &nip);
+QString euNumberWithout(const QString &country, const QString &nip);
 
 enum class EuTransaction { Delivery, Acquisition, Service };
 

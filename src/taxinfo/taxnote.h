@@ -34,13 +34,13 @@ struct TaxNote {
 };
 
 /// The owner's taxes, the VAT of the firms in which he has a share, and his insurance. `owner` is his row.
-TaxNote OwnerNote(const Row &owner, const TaxNoteOptions &options);
+TaxNote ownerNote(const Row &owner, const TaxNoteOptions &options);
 /// The firm's VAT, then what each of its owners pays. `firm` is its row.
-TaxNote FirmNote(const Row &firm, const TaxNoteOptions &options);
+TaxNote firmNote(const Row &firm, const TaxNoteOptions &options);
 
 /// When something for that month has to be paid: on that day of the next one, or the first working day after it.
 QDate paymentDate(int year, int month, int day);
 
 class Printout;
 /// Adds the note as a document of its own, with its address.
-void WriteTaxNote(Printout &printout, const TaxNote &note, const TaxNoteOptions &options, const QString &entry);
+void writeTaxNote(Printout &printout, const TaxNote &note, const TaxNoteOptions &options, const QString &entry);

@@ -65,7 +65,7 @@ public:
             return;
         own.SetBin(table.Bin());
         own.open();
-        own.ApplyFilterParts(QzTable::RightsPart);
+        own.applyFilterParts(QzTable::RightsPart);
         m_keys.emplace();
         for (int row = 0; row < own.recordCount(); ++row) {
             const RowPeek peek(own, row);
@@ -275,7 +275,7 @@ void readRows(GroupReader &group, std::list<GroupReader> &others, const Dataset 
 
     const DocumentRows ofDocument(table, shown);
     const int unstored = table.state() == DatasetState::Insert ? table.recNo() - 1 : -1;
-    const QString title = table.OutTableName();
+    const QString title = table.outTableName();
     Progress progress(quickRows, table.shownRows(), title.isEmpty() ? "Przygotowanie wydruku" : title, "Przygotowanie");
     QList<TagValues> &rows = values.loops[group.group.name];
     const ReadTogether together(table.database());

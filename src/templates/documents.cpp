@@ -249,7 +249,7 @@ Printout PrintDocument(int number, const QString &file, const Dataset *shown, co
     if (!document)
         throw Error(QString("Nie ma dokumentu o numerze %1.").arg(number));
     document->WriteStandardLayout();
-    return document->Render(document->Load(file.isEmpty() ? activeLayoutFile(number) : file), shown, copies, values);
+    return document->Render(document->load(file.isEmpty() ? activeLayoutFile(number) : file), shown, copies, values);
 }
 
 QStringList layoutChoices(int document)

@@ -135,12 +135,12 @@ void TMKL::WriteStandardLayout() const
         saveLayout(number, file, standardLayout());
 }
 
-Layout TMKL::Load(const QString &file) const
+Layout TMKL::load(const QString &file) const
 {
     return !isOwn() && samePolishText(file, standardLayoutFile(number)) ? standardLayout() : loadLayout(number, file);
 }
 
-void TMKL::Check(const Layout &layout, const QString &file) const
+void TMKL::check(const Layout &layout, const QString &file) const
 {
     const LayoutText text(layout.text);
     QSet<QString> tags, groups;
@@ -190,11 +190,11 @@ Printout TMKL::Render(const Layout &layout, const Dataset *shown, const QList<Ht
     printout.frame.footer = layout.footer || !isOwn();
     if (isOwn())
         printout.ownName = name;
-    AddTo(printout, layout, shown, copies, values);
+    addTo(printout, layout, shown, copies, values);
     return printout;
 }
 
-PrintoutDocument &TMKL::AddTo(Printout &printout, const Layout &layout, const Dataset *shown, const QList<Html> &copies,
+PrintoutDocument &TMKL::addTo(Printout &printout, const Layout &layout, const Dataset *shown, const QList<Html> &copies,
                               const TagValues &own)
 {
     // HTML that was pasted from elsewhere names its own character set, which the page will not have.
@@ -219,7 +219,7 @@ PrintoutDocument &TMKL::AddTo(Printout &printout, const Layout &layout, const Da
         values.tags[copyTag] = copy;
         written << text.render(values);
     }
-    if (SharesSheet())
+    if (sharesSheet())
         written = {onOneSheet(written)};
     PrintoutDocument &document = printout.document(printout.addDocument(name));
     for (const QString &page : std::as_const(written)) {

@@ -35,16 +35,16 @@ public:
     void WriteStandardLayout() const;
 
     /// The program's standard layout doesn't come from its file: there everybody can write.
-    Layout Load(const QString &file) const;
+    Layout load(const QString &file) const;
 
     /// Throws `LayoutError` for the first fault: in a command, an unknown tag or group. `file` is for the message.
-    void Check(const Layout &layout, const QString &file) const;
+    void check(const Layout &layout, const QString &file) const;
     /// The page as the layout sets it, once for each copy. `shown`: see `FillDataTags`. `values` stand for own tags in
     /// place of what `FillTags` sets.
     Printout Render(const Layout &layout, const Dataset *shown = nullptr, const QList<Html> &copies = {unmarkedCopy},
                     const TagValues &values = {});
     /// The same as one more document of a printout, which keeps its own settings.
-    PrintoutDocument &AddTo(Printout &printout, const Layout &layout, const Dataset *shown = nullptr,
+    PrintoutDocument &addTo(Printout &printout, const Layout &layout, const Dataset *shown = nullptr,
                             const QList<Html> &copies = {unmarkedCopy}, const TagValues &values = {});
 
     /// What a copy says of itself that is neither the original nor the copy: "Oryginał / Kopia".
@@ -56,7 +56,7 @@ protected:
     virtual QStringList Body() const = 0; ///< what stands between <BODY> and </BODY> of the standard layout
     virtual void FillTags() { } ///< before each print; own tags that it leaves out are empty
     /// Whether several copies may share a sheet, as many as find room; they are cut apart.
-    virtual bool SharesSheet() const { return false; }
+    virtual bool sharesSheet() const { return false; }
 
     void AddTag(const QString &tag, const QString &description);
     /// `byDefault` stands for a value that is empty or blank.

@@ -169,6 +169,6 @@ int TransferOrders::replace(const EarlierTransfers &old, const QList<ColumnValue
         m_table.post();
     }
     transaction.commit();
-    dataModule<TPrzDM>().NPrzelewT.ShowWritten();
+    dataModule<TPrzDM>().NPrzelewT.showWritten();
     return int(transfers.size());
 }

@@ -20,7 +20,7 @@ QString contractorsAccount(int contractor, int currency, int chosen)
          rowsOf<int, QString, int, bool, bool>(R"(SELECT "@I","BankKonto","@IWaluta","Domyslny","Wlasne" FROM )"
                                                    + sqlNameOf("KONTAB") + R"( WHERE "@IKontr"=?1 ORDER BY "@I")",
                                                {contractor})) {
-        if (byCurrency && (itsCurrency == 0 ? DM().ZlotyId() : itsCurrency) != currency)
+        if (byCurrency && (itsCurrency == 0 ? DM().zlotyId() : itsCurrency) != currency)
             continue;
         if (id == chosen)
             return number;

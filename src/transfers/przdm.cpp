@@ -25,9 +25,9 @@ TPrzDM::TPrzDM() : DataModule("PrzDM")
             CheckDateInPeriod(false, WorkingDate());
     };
     NPrzelewT.on.newRecord += [this] { startTransfer(); };
-    NPrzelewT.on.beforeEdit += [this] { CheckClosedRow(RowOperation::Edit, NPrzelewT); };
+    NPrzelewT.on.beforeEdit += [this] { checkClosedRow(RowOperation::Edit, NPrzelewT); };
     NPrzelewT.on.beforeDelete += [this] {
-        CheckClosedRow(RowOperation::Delete, NPrzelewT);
+        checkClosedRow(RowOperation::Delete, NPrzelewT);
         askAboutDeleted();
     };
     NPrzelewT.on.beforePost += [this] { checkTransfer(); };
@@ -47,7 +47,7 @@ TPrzDM::TPrzDM() : DataModule("PrzDM")
     };
 }
 
-void TPrzDM::Put(const ColumnValues &values)
+void TPrzDM::put(const ColumnValues &values)
 {
     for (const auto &[column, value] : values)
         NPrzelewT[column].setValue(value);
@@ -91,7 +91,7 @@ void TPrzDM::bindFields()
 
 TransferPayer currentPayer()
 {
-    const QVariantList values{session().firm().number, DM().ZlotyId()};
+    const QVariantList values{session().firm().number, DM().zlotyId()};
     const QVariant account = database().value(R"(SELECT "Konto" FROM bin."BANKACC" WHERE "@IFirma"=?1 AND "Domyślny"=1
                                                  ORDER BY CASE WHEN "@IWaluta"=?2 THEN 0 ELSE 1 END, "@I" LIMIT 1)",
                                               values);
@@ -110,11 +110,11 @@ void TPrzDM::startTransfer()
 {
     NPrzelewT["Data"] = WorkingDate();
     NPrzelewT["Wyeksportowany"] = false;
-    if (IsCopyFromOtherFirm())
+    if (isCopyFromOtherFirm())
         changePayer();
     if (NPrzelewT.FillFromBuffer)
         return;
-    Put(newTransfer(currentPayer(), WorkingDate()));
+    put(newTransfer(currentPayer(), WorkingDate()));
     NPrzelewT["Rodzaj"] = int(newKind);
     NPrzelewT["Zus"] = newKind == TransferKind::Zus;
     if (newKind == TransferKind::Tax)
@@ -123,16 +123,16 @@ void TPrzDM::startTransfer()
         startZus();
 }
 
-void TPrzDM::CopyTransfer()
+void TPrzDM::copyTransfer()
 {
-    NPrzelewT.StoreBuffer();
+    NPrzelewT.storeBuffer();
     m_copiedIn = session().firm().number;
-    m_copied = CurrentRow(NPrzelewT);
+    m_copied = currentRow(NPrzelewT);
     m_isCopiedToItself =
         m_copied["Rodzaj"].asInteger() == int(TransferKind::Ordinary) && ownAccountOfPayee(m_copied) != 0;
 }
 
-bool TPrzDM::IsCopyFromOtherFirm() const
+bool TPrzDM::isCopyFromOtherFirm() const
 {
     return NPrzelewT.FillFromBuffer && m_copiedIn != 0 && m_copiedIn != session().firm().number;
 }
@@ -207,18 +207,18 @@ void TPrzDM::startZus()
     NPrzelewT["Nazwa zleceniodawcy 2"] = name.mid(transferNameLength, transferNameLength);
     NPrzelewT["Typ identyfikatora"] = "1";
     SplitRecipientAccount({});
-    if (isToOwnZusAccount(CurrentRow(NPrzelewT)))
+    if (isToOwnZusAccount(currentRow(NPrzelewT)))
         SplitRecipientAccount(ownZusAccount(NPrzelewT["NIP płatnika"].asString()));
 }
 
 QString TPrzDM::taxAccount() const
 {
-    return taxAccountOf(CurrentRow(NPrzelewT));
+    return taxAccountOf(currentRow(NPrzelewT));
 }
 
 void TPrzDM::followDate()
 {
-    Put(officeAccountValues(CurrentRow(NPrzelewT)));
+    put(officeAccountValues(currentRow(NPrzelewT)));
 }
 
 // --- Checks
@@ -253,7 +253,7 @@ void TPrzDM::askAboutDeleted() const
     if (hasRows(R"(firm."NPRZELEW" t JOIN firm."PLATNOSC" p ON p."@I"=t."@IPlatnosc"
                    WHERE t."@I"=?1 AND t."Wyeksportowany"=1 AND coalesce(p."Paid",0)=0)",
                 {NPrzelewT["@I"].value()})) // it may have gone there since the window asked
-        GoOnOnlyIfConfirmed(
+        goOnOnlyIfConfirmed(
             "Przelew " + NPrzelewT["Tytułem 1"].asString()
             + " jest już w pliku dla banku, a jego dokument czeka jeszcze na zapłatę. Bez tego przelewu "
               "program nie ostrzeże przed drugim. Usunąć go mimo to?");
@@ -278,7 +278,7 @@ void TPrzDM::checkTransfer()
 {
     const QDate day = NPrzelewT["Data"].isNull() ? WorkingDate() : NPrzelewT["Data"].asDate();
     CheckClosedPeriod(RowOperation::Post, false, day);
-    const TransferFaults faults = faultsOf(CurrentRow(NPrzelewT));
+    const TransferFaults faults = faultsOf(currentRow(NPrzelewT));
     if (!faults.refused.isEmpty())
         throw Error(faults.refused.join("\r\n"));
     if (!faults.doubtful.isEmpty() && NPrzelewT.Window)
@@ -288,8 +288,8 @@ void TPrzDM::checkTransfer()
                             + ":\r\n" + faults.doubtful.join("\r\n")
                             + "\r\n\r\nUtworzyć ten przelew i kontynuować tworzenie kolejnych przelewów?"))
         throw AbortError();
-    Put(completedTransfer(CurrentRow(NPrzelewT), WorkingDate()));
-    NPrzelewT["@IBankAccZlec"] = ownAccountOf(CurrentRow(NPrzelewT));
+    put(completedTransfer(currentRow(NPrzelewT), WorkingDate()));
+    NPrzelewT["@IBankAccZlec"] = ownAccountOf(currentRow(NPrzelewT));
     askAboutExported();
 
     if (NPrzelewT.state() == DatasetState::Insert && NPrzelewT["Rodzaj"].asInteger() == int(TransferKind::Tax))
@@ -322,7 +322,7 @@ void TPrzDM::maintainTextLibrary() const
     for (const auto &[owner, names] : texts)
         if (isMissing(owner))
             for (const QString &name : names)
-                InsertRow("TRESC", {{"Nazwa", name}, {"Opis", name}, {"@Owner", owner}});
+                insertRow("TRESC", {{"Nazwa", name}, {"Opis", name}, {"@Owner", owner}});
     database().exec(R"(UPDATE firm."TRESC" SET "@Owner"=18 WHERE "@Owner"=0 OR "@Owner" IS NULL)");
     transaction.commit();
 }

@@ -13,13 +13,13 @@ public:
     QzTable TrescT{*this, "TrescT", "TRESC"};
 
     TransferKind newKind = TransferKind::Ordinary; ///< of the next new row that is not a copy
-    void CopyTransfer(); ///< remembers the current one for a copy
+    void copyTransfer(); ///< remembers the current one for a copy
     /// The new row is a copy of another firm's transfer. This firm pays it, from its own account.
-    bool IsCopyFromOtherFirm() const;
+    bool isCopyFromOtherFirm() const;
     /// Writes them into the row that is being typed.
-    void Put(const ColumnValues &values);
-    void SplitRecipientAccount(const QString &account) { Put(payeeAccountValues(account)); }
-    void SplitPayerAccount(const QString &account) { Put(payerAccountValues(account)); }
+    void put(const ColumnValues &values);
+    void SplitRecipientAccount(const QString &account) { put(payeeAccountValues(account)); }
+    void SplitPayerAccount(const QString &account) { put(payerAccountValues(account)); }
     /// Of the tax office in "@IOdbiorca", for the kind of tax and the day of the row; "" for none.
     QString taxAccount() const;
 

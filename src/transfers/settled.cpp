@@ -28,7 +28,7 @@ static QString endOfDocument(const Row &transfer, Budgets &budgets)
 
 static QString endOfDeclaration(const QString &table, int declaration)
 {
-    const QList<Row> rows = StoredRows(table, R"("@I"=?1)", {declaration});
+    const QList<Row> rows = storedRows(table, R"("@I"=?1)", {declaration});
     if (rows.isEmpty())
         return "deklarację usunięto";
     const Currency toPay = table.startsWith("VAT") ? vatTransfer(rows.first(), VatForm::Vat7).amount

@@ -113,13 +113,13 @@ void TRDM::bindGroups()
         if (TbRightsT.active())
             TbRightsT.refresh();
     };
-    RightsT.on.afterPost += TbRightsT.on.afterPost += SettleServerRights;
+    RightsT.on.afterPost += TbRightsT.on.afterPost += settleServerRights;
 }
 
 void TRDM::newGroup()
 {
     if (RightsT.FillFromBuffer) {
-        m_copiedGroup = RightsT.CopiedId();
+        m_copiedGroup = RightsT.copiedId();
         for (const ModuleSwitch &module : moduleSwitches()) // should that group be gone
             if (database().value(R"(SELECT 1 FROM bin."TBRIGHTS" WHERE "@I_WZOR"=?1)", {m_copiedGroup}).isNull())
                 switchChanged(module);
@@ -229,8 +229,8 @@ void TRDM::bindTableRights()
     };
     TbRightsT.on.beforePost += [this] {
         const QString table = TbRightsT["TABLENAME"].asString(), typed = TbRightsT["FILTR"].asString();
-        if (const QString filter = WithColumnNames(table, typed); filter != typed)
+        if (const QString filter = withColumnNames(table, typed); filter != typed)
             TbRightsT["FILTR"] = filter;
-        CheckRightsFilter(table, TbRightsT["FILTR"].asString());
+        checkRightsFilter(table, TbRightsT["FILTR"].asString());
     };
 }

@@ -89,19 +89,19 @@ static QStringList switches()
     return names;
 }
 
-bool HasGroup()
+bool hasGroup()
 {
     return rowOfGroup<int>("1").has_value();
 }
 
 /// All are asked for together: a window that opens wants many. "PRZELEWY" is the access to data: more than a look.
-bool GroupAllows(const QString &right)
+bool groupAllows(const QString &right)
 {
     if (right == "PRZELEWY") {
         if (isDatabaseOnServer())
             return true; // it sees to it itself, without a wait for each row
         const auto group = rowOfGroup<int>(R"(g."@I")");
-        return group && ReachOf(std::get<0>(*group)).writes;
+        return group && reachOf(std::get<0>(*group)).writes;
     }
     static const QStringList names = switches();
     static const QString sql = "SELECT " + names.join(',')
@@ -114,7 +114,7 @@ bool GroupAllows(const QString &right)
     return !group.isEmpty() && group.first()[place].toInt() != 0;
 }
 
-TableRights TableRightsOf(const QString &rightsName)
+TableRights tableRightsOf(const QString &rightsName)
 {
     const auto row = rowOfGroup<int, bool, bool, bool, bool, bool, QString>(
         R"(t."@I", t."F6", t."F7", t."F8", t."F6A", t."F8A", t."FILTR")", rightsName);
@@ -126,14 +126,14 @@ TableRights TableRightsOf(const QString &rightsName)
     const auto &[id, edit, create, remove, editOthers, removeOthers, filter] = *row;
     const TableRights rights{edit, create, remove, editOthers, removeOthers, filter};
     try {
-        CheckRightsFilter(rightsName, rights.filter);
+        checkRightsFilter(rightsName, rights.filter);
         return rights;
     } catch (const Error &) { // what can't be read must not show everything
         return TableRights::none();
     }
 }
 
-bool IsClosedWithModule(const QString &rightsName)
+bool isClosedWithModule(const QString &rightsName)
 {
     return rowOfGroup<QString>(R"(t."FILTR")", rightsName) == std::tuple(noRow);
 }
@@ -154,7 +154,7 @@ static QList<int> firmsWhere(const QString &filter)
     return numbers;
 }
 
-Reach ReachOf(int group)
+Reach reachOf(int group)
 {
     // Their windows are closed by a switch that leaves the rights on the table as they are.
     static const std::map<QString, QString> switches{{"KASA", "GO_KAS"}, {"DOCTYPE", "NA_PS"}};
@@ -183,7 +183,7 @@ static bool mayChangeRow(const QzTable &owner)
 {
     if (owner.isEditing())
         return true;
-    const TableRights rights = TableRightsOf(owner.RightsName());
+    const TableRights rights = tableRightsOf(owner.RightsName());
     const Field *creator = owner.findField("@F7");
     const int user = creator ? creator->asInteger() : 0;
     return rights.edit && (rights.editOthers || user == 0 || user == CurrentUserNumber());
@@ -191,11 +191,11 @@ static bool mayChangeRow(const QzTable &owner)
 
 void CheckRightsTable(QzTable &table)
 {
-    TableRights rights = TableRightsOf(table.RightsName());
+    TableRights rights = tableRightsOf(table.RightsName());
     const auto *owner = dynamic_cast<const QzTable *>(table.master());
     const bool saysWhoMayWhat = table.tableName() == "RIGHTS" || table.tableName() == "TBRIGHTS";
     const TableDef *open = guardedTable(table.RightsName()) ? nullptr : Catalogue::instance().find(table.tableName());
-    if ((open && open->folder != Folder::Installation && !GroupAllows("PRZELEWY"))
+    if ((open && open->folder != Folder::Installation && !groupAllows("PRZELEWY"))
         || (open && owner && owner->active() && !mayChangeRow(*owner))
         || (saysWhoMayWhat && isDatabaseOnServer() && !IsAdministrator())) // who would be refused there
         rights.edit = rights.create = rights.remove = false;
@@ -207,7 +207,7 @@ void CheckRightsTable(QzTable &table)
     table.RightsFilter = rights.filter;
 }
 
-QString WithColumnNames(const QString &rightsName, QString filter)
+QString withColumnNames(const QString &rightsName, QString filter)
 {
     if (const TableDef *table = guardedTable(rightsName))
         for (const ColumnDef &column : table->columns)
@@ -216,7 +216,7 @@ QString WithColumnNames(const QString &rightsName, QString filter)
     return filter;
 }
 
-void CheckRightsFilter(const QString &rightsName, const QString &filter)
+void checkRightsFilter(const QString &rightsName, const QString &filter)
 {
     const TableDef *table = guardedTable(rightsName);
     if (table && filter != noRow) // that one hides all rows, also where the column is missing

@@ -14,7 +14,7 @@
 #include "users/serverusers.h"
 #include "users/users.h"
 
-void CheckNewPassword(const QString &password)
+void checkNewPassword(const QString &password)
 {
     if (password.isEmpty() && isDatabaseOpen() && isDatabaseOnServer())
         throw Error("Na serwerze każdy użytkownik musi mieć hasło");
@@ -22,12 +22,12 @@ void CheckNewPassword(const QString &password)
         throw Error("Hasło powinno składać się z co najmniej sześciu znaków i zawierać jakiekolwiek litery");
 }
 
-bool IsPasswordChangeDue()
+bool isPasswordChangeDue()
 {
     return database().value(R"(SELECT "@PassChange" FROM bin."USERS" WHERE "@I"=?1)", {CurrentUserNumber()}).toBool();
 }
 
-void ChangePassword(const QString &old, const QString &fresh, const QString &repeated)
+void changePassword(const QString &old, const QString &fresh, const QString &repeated)
 {
     const auto user =
         rowOf<QString, bool>(R"(SELECT "Haslo","@PassChange" FROM bin."USERS" WHERE "@I"=?1)", {CurrentUserNumber()});
@@ -42,7 +42,7 @@ void ChangePassword(const QString &old, const QString &fresh, const QString &rep
         throw Error("Nieprawidłowe stare hasło");
     if (!samePolishText(fresh, repeated))
         throw Error("Nieprawidłowe powtórzenie hasła");
-    CheckNewPassword(fresh);
+    checkNewPassword(fresh);
     if (onServer) {
         changeOwnLogin(database(), PolishUpperCase(fresh));
         database().exec(R"(UPDATE bin."USERS" SET "@PassChange"=0,"@LastPassDate"=?2 WHERE "@I"=?1)",
@@ -88,7 +88,7 @@ static void checkName(QzTable &user)
     if (name.readOnly)
         return;
     name = PolishUpperCase(name.asString().trimmed());
-    const User other = UserNamed(name.asString());
+    const User other = userNamed(name.asString());
     if (other.number > 0 && other.number != user["@I"].asInteger() && name.asString() != name.oldValue().toString())
         throw Error("Użytkownik " + name.asString() + " już istnieje");
 }
@@ -97,7 +97,7 @@ static void checkName(QzTable &user)
 static QString newPassword;
 
 /// A server keeps them itself, and lets in nobody without one.
-bool HasPassword(const Dataset &user)
+bool hasPassword(const Dataset &user)
 {
     return isDatabaseOnServer() ? user.state() != DatasetState::Insert || !newPassword.isEmpty()
                                 : !user["Haslo"].isNull();
@@ -157,15 +157,15 @@ UserRules::UserRules(QzTable &users) : UserT(users)
     UserT.on.beforePost += [this] {
         checkName(UserT);
         if (UserT.Window && UserT["@IRights"].asInteger() == 0)
-            throw WrongField("@IRights", "Nieokreślone pole GRUPA PRAW DOSTĘPU");
+            throw wrongField("@IRights", "Nieokreślone pole GRUPA PRAW DOSTĘPU");
     };
     UserT.on.afterPost += [this] {
         if (UserT.lastPosted() == CurrentUserNumber())
-            session().setUser(UserOf(CurrentUserNumber()));
+            session().setUser(userNumbered(CurrentUserNumber()));
     };
     UserT.on.afterEdit += UserT.on.beforeInsert += UserT.on.afterPost += UserT.on.afterCancel +=
         [] { newPassword.clear(); };
-    UserT.on.afterPost += SettleServerRights;
+    UserT.on.afterPost += settleServerRights;
     UserT.inside.afterWrite += [this] { keepLoginOf(UserT); };
     UserT.inside.beforeDelete += [this] {
         if (isDatabaseOnServer())
@@ -180,7 +180,7 @@ UserRules::UserRules(QzTable &users) : UserT(users)
         for (const char *file : {"user%1.ini", "user%1_2.ini", "userQ%1.ini", "log%1.txt", "diag%1.txt"})
             deleteSharedFiles(QString(file).arg(m_deletedUser));
         forgetSecrets("user " + QString::number(m_deletedUser));
-        ForgetHighlightsOf(m_deletedUser);
+        forgetHighlightsOf(m_deletedUser);
     };
 }
 
@@ -193,7 +193,7 @@ void UserRules::bindFields()
     password.onSetText = [this](Field &field, const QString &text) {
         if (isDatabaseOnServer() && text.isEmpty())
             return; // there the present one stays
-        CheckNewPassword(text);
+        checkNewPassword(text);
         if (!isDatabaseOnServer()) {
             field = hashPassword(text);
             return;

@@ -165,7 +165,7 @@ void Purchases::readDocuments(const QList<int> &purchases)
         + areThese + R"( ORDER BY "@IDoc","@I")";
     for (const auto &[entry, toPay, due, paid, side] : rowsOf<int, Currency, QDate, QDate, int>(payments, entries))
         m_documents[entry].instalments.push_back({toPay, graceEnd(due) <= m_today ? due : QDate(), paid, side});
-    for (const auto &[entry, isDebt, row] : VatRowsWhere(R"("@IKsiega")" + areThese, entries)) {
+    for (const auto &[entry, isDebt, row] : vatRowsWhere(R"("@IKsiega")" + areThese, entries)) {
         DebtDocument &document = m_documents[entry];
         (isDebt ? document.corrections : document.rows).push_back(row);
     }
@@ -248,7 +248,7 @@ struct Question {
 std::map<int, std::vector<VatRow>> storedIn(const DeclarationPeriod &period)
 {
     std::map<int, std::vector<VatRow>> stored;
-    for (const auto &[entry, isDebt, row] : VatRowsWhere(automaticRows, {period.from(), period.to()}))
+    for (const auto &[entry, isDebt, row] : vatRowsWhere(automaticRows, {period.from(), period.to()}))
         stored[entry].push_back(row);
     return stored;
 }
@@ -299,7 +299,7 @@ std::optional<Question> questionAbout(std::span<const DeclarationPeriod> open)
         return {};
     return Question{{open.begin(), open.end()},
                     DM().CurrentFirmValue("AutoVatDebt").toBool(),
-                    std::min(LatestDay(), open.back().to())};
+                    std::min(latestDay(), open.back().to())};
 }
 
 QList<qint64> changesOfBooks()
@@ -326,7 +326,7 @@ static void store(const DebtsOfYear &debts)
     QList<QVariantList> rows;
     const auto write = [&] {
         if (!rows.isEmpty())
-            InsertRows("KSIEGVAT", columns, std::exchange(rows, {}));
+            insertRows("KSIEGVAT", columns, std::exchange(rows, {}));
     };
     for (const DebtCorrections &corrections : debts.periods)
         if (corrections.changed())
@@ -352,7 +352,7 @@ static void store(const DebtsOfYear &debts)
     write();
 }
 
-void StoreDebtCorrections(const DebtsOfYear &debts)
+void storeDebtCorrections(const DebtsOfYear &debts)
 {
     const QList<qint64> before = changesOfBooks();
     store(debts);
@@ -364,7 +364,7 @@ void StoreDebtCorrections(const DebtsOfYear &debts)
     });
 }
 
-void ReportRemovedVatDebtCorrections(const DebtsOfYear &debts)
+void reportRemovedVatDebtCorrections(const DebtsOfYear &debts)
 {
     QStringList lines;
     for (const DebtCorrections &period : debts.periods)
@@ -388,5 +388,5 @@ void ReportManualVatDebtCorrections(const std::set<int> &manual)
               "zakładce \"Rozliczenie VAT\", zaznaczając przy nich pole \"ZD\" (Złe długi). Pokazać listę "
               "tych dokumentów?"))
         return;
-    ShowInEditor("KorektaVat.txt", mapped(manual, nameOf).join('\n') + '\n');
+    showInEditor("KorektaVat.txt", mapped(manual, nameOf).join('\n') + '\n');
 }

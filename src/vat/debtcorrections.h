@@ -30,9 +30,9 @@ struct DebtsOfYear {
 DebtsOfYear CorrectVatForBadDebts(std::span<const DeclarationPeriod> open);
 
 /// Puts them into the VAT register in place of those that are there; a part of the caller's transaction.
-void StoreDebtCorrections(const DebtsOfYear &debts);
+void storeDebtCorrections(const DebtsOfYear &debts);
 
 /// Tells which corrections are no longer in the register, after they were stored.
-void ReportRemovedVatDebtCorrections(const DebtsOfYear &debts);
+void reportRemovedVatDebtCorrections(const DebtsOfYear &debts);
 /// Says that there are purchases to correct by hand, and lists them in the desktop's editor when the user wants that.
 void ReportManualVatDebtCorrections(const std::set<int> &manual);

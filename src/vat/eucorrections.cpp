@@ -15,9 +15,9 @@ QList<KnownEuContractor> euContractors()
 {
     QList<KnownEuContractor> known;
     for (const auto &[id, name, country, nip] :
-         rowsOf<int, QString, int, QString>(R"(SELECT "@I","Skrot","Kraj","Nip" FROM )" + QzTable("KONTRAH").SqlName()
+         rowsOf<int, QString, int, QString>(R"(SELECT "@I","Skrot","Kraj","Nip" FROM )" + QzTable("KONTRAH").sqlName()
                                             + R"( WHERE "Kraj" IS NOT NULL AND "Nip" IS NOT NULL ORDER BY "Skrot")"))
-        if (const QString code = EuCountryCode(country); !code.isEmpty() && code != "PL")
+        if (const QString code = euCountryCode(country); !code.isEmpty() && code != "PL")
             known.push_back({name, {country, nip, id}});
     return known;
 }
@@ -25,7 +25,7 @@ QList<KnownEuContractor> euContractors()
 QList<EuCorrection> storedEuCorrections(int year, int month)
 {
     QList<EuCorrection> corrections;
-    const QString contractors = QzTable("KONTRAH").SqlName();
+    const QString contractors = QzTable("KONTRAH").sqlName();
     for (const auto &[kind, table] : tables)
         for (const auto &[id, country, nip, countryBefore, nipBefore, before, after, triangular] :
              rowsOf<std::optional<int>, std::optional<int>, QString, std::optional<int>, QString,
@@ -48,7 +48,7 @@ void storeEuCorrections(int year, int month, const QList<EuCorrection> &correcti
 {
     if (corrections == storedEuCorrections(year, month)) // who may only read prints them, too
         return;
-    RefuseReader();
+    refuseReader();
     Transaction together(database(), database().firmFolder());
     for (const auto &[kind, table] : tables) {
         database().exec(QString(R"(DELETE FROM firm."%1" WHERE "Rok"=?1 AND "MC"=?2)").arg(table), {year, month});
@@ -67,7 +67,7 @@ void storeEuCorrections(int year, int month, const QList<EuCorrection> &correcti
                 {"KwotaJest", valueOrNull(one.after)}};
             if (kind != EuTransaction::Service)
                 values.emplaceBack("TransTrojstron", one.triangular);
-            InsertRow(table, values);
+            insertRow(table, values);
         }
     }
     together.commit();

@@ -27,17 +27,17 @@ static std::vector<std::tuple<T...>> tradeOf(const DeclarationPeriod &period, co
 {
     const EntryKind services = period.year < 2010 ? EntryKind::EuSupply : EntryKind::ServiceExport;
     return rowsOf<T...>(
-        "SELECT " + columns + tradeWithEu.arg(QzTable("KONTRAH").SqlName()) + order,
+        "SELECT " + columns + tradeWithEu.arg(QzTable("KONTRAH").sqlName()) + order,
         {int(EntryKind::EuSupply), int(EntryKind::EuAcquisition), int(services), period.from(), period.to()});
 }
 
 /// The number is the same for each way to type it.
 static QString numberOf(const EuContractor &contractor)
 {
-    return EuNumberWithout(EuCountryCode(contractor.country.value_or(-1)), contractor.nip.toUpper());
+    return euNumberWithout(euCountryCode(contractor.country.value_or(-1)), contractor.nip.toUpper());
 }
 
-QList<EuSummary> EuSummariesOf(const DeclarationPeriod &period)
+QList<EuSummary> euSummariesOf(const DeclarationPeriod &period)
 {
     QList<EuSummary> summaries;
     QHash<QString, qsizetype> places;
@@ -60,13 +60,13 @@ QList<EuSummary> EuSummariesOf(const DeclarationPeriod &period)
     return summaries;
 }
 
-bool FilesEuSummariesMonthly(QDate day)
+bool filesEuSummariesMonthly(QDate day)
 {
     const bool isBeforeChange = day < DM().CurrentFirmValue("UEMiesiecznyOd").toDate();
     return day.year() >= 2017 || (day.year() >= 2010 && GetFirmBoolean("UEMiesieczny") != isBeforeChange);
 }
 
-QStringList EuContractorsWithoutNumber(const DeclarationPeriod &period)
+QStringList euContractorsWithoutNumber(const DeclarationPeriod &period)
 {
     QStringList names;
     for (const auto &[name, country, nip, id] : tradeOf<QString, std::optional<int>, QString, int>(

@@ -5,9 +5,9 @@
 
 /// What the VAT registers say of the period's transactions with firms in other EU countries, one row for each VAT
 /// number and kind, however the number was typed. Services count since 2010.
-QList<EuSummary> EuSummariesOf(const DeclarationPeriod &period);
+QList<EuSummary> euSummariesOf(const DeclarationPeriod &period);
 /// Whether the VAT-UE of that day tells of a month and not of a quarter: since 2017 every firm files it so, before as
 /// its card says.
-bool FilesEuSummariesMonthly(QDate day);
+bool filesEuSummariesMonthly(QDate day);
 /// The names of those contractors in it whose VAT number nobody entered.
-QStringList EuContractorsWithoutNumber(const DeclarationPeriod &period);
+QStringList euContractorsWithoutNumber(const DeclarationPeriod &period);

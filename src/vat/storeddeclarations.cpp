@@ -66,12 +66,12 @@ void storeDeclaration(const DeclarationRow<Figures> &declaration, const ColumnVa
         values << ColumnValues{{"@VAT7K", kind == VatDeclaration::Quarterly},
                                {"@VAT7D", kind == VatDeclaration::WithAdvances}};
     if (declaration.id == 0)
-        InsertRow(tableOf<Figures>, values);
+        insertRow(tableOf<Figures>, values);
     else
-        UpdateRow(tableOf<Figures>, declaration.id, values);
+        updateRow(tableOf<Figures>, declaration.id, values);
 }
 
-void WarnOfNextYear(const Vat7Row &last)
+void warnOfNextYear(const Vat7Row &last)
 {
     const auto next = storedDeclarations<Vat7Figures>(R"("Rok"=?1)", {last.period.year + 1});
     if (next.empty() || !next.front().closed || next.front().typedOver.contains("Vz_poprz")

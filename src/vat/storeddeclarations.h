@@ -19,4 +19,4 @@ void storeDeclaration(const DeclarationRow<Figures> &declaration, const ColumnVa
 
 /// Tells the user when the first declaration of the next year is closed and took over another surplus than this last
 /// one of its year carries on.
-void WarnOfNextYear(const Vat7Row &last);
+void warnOfNextYear(const Vat7Row &last);

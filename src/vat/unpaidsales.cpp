@@ -2,7 +2,7 @@
 
 #include "core/typedrows.h"
 
-std::vector<UnpaidSale> UnpaidSalesOf(const DeclarationPeriod &period, const Firm &firm)
+std::vector<UnpaidSale> unpaidSalesOf(const DeclarationPeriod &period, const Firm &firm)
 {
     // Full accounting keeps the contractor of the VAT register apart.
     const int books = database().value(R"(SELECT "Ksiegowosc" FROM bin."FIRM" WHERE "@I"=?1)", {firm.number}).toInt();

@@ -6,4 +6,4 @@
 #include <vector>
 
 /// Those of a firm's declaration, in the order in which they were issued: VAT-ZD lists them.
-std::vector<UnpaidSale> UnpaidSalesOf(const DeclarationPeriod &period, const Firm &firm = session().firm());
+std::vector<UnpaidSale> unpaidSalesOf(const DeclarationPeriod &period, const Firm &firm = session().firm());

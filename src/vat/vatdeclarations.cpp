@@ -25,7 +25,7 @@ VatDeclarations::VatDeclarations() : DataModule("dtmVat")
         };
         table->inside.beforeWrite += [this, table] {
             const Field &closed = (*table)["Closed"];
-            if (closed.asBoolean() && !closed.oldValue().toBool() && IsOutdated())
+            if (closed.asBoolean() && !closed.oldValue().toBool() && booksChanged())
                 throw Error("Ktoś właśnie zapisał dokument w księgach. Zamknij deklarację jeszcze raz.");
         };
         table->on.afterPost += [table] { table->refresh(); }; // the rows behind it
@@ -40,18 +40,18 @@ VatDeclarations::VatDeclarations() : DataModule("dtmVat")
     bindVat12();
 }
 
-DeclarationPeriod VatDeclarations::Vat7Period() const
+DeclarationPeriod VatDeclarations::vat7Period() const
 {
-    return declarationOf<Vat7Figures>(CurrentRow(tblVat7)).period;
+    return declarationOf<Vat7Figures>(currentRow(tblVat7)).period;
 }
 
-std::optional<Currency> VatDeclarations::ReckonedVat7(const QString &column) const
+std::optional<Currency> VatDeclarations::reckonedVat7(const QString &column) const
 {
     const TypedOver typedOver = typedOverFrom(tblVat7["@Wpisane"].asString());
     return typedOver.contains(column) ? std::optional(typedOver[column]) : std::nullopt;
 }
 
-std::optional<Currency> VatDeclarations::ReckonedVat12(const QString &column) const
+std::optional<Currency> VatDeclarations::reckonedVat12(const QString &column) const
 {
     const TypedOver typedOver = typedOverFrom(tblVat12["@Wpisane"].asString());
     return typedOver.contains(column) ? std::optional(typedOver[column]) : std::nullopt;
@@ -76,7 +76,7 @@ template <typename Figures> void VatDeclarations::bindAmounts(QzTable &table)
 template <typename Figures> void VatDeclarations::checkAmount(QzTable &table, const Field &amount) const
 {
     if (!table.isCompleting())
-        checkTyped(declarationOf<Figures>(CurrentRow(table)).figures, amount.name(), amount.asCurrency());
+        checkTyped(declarationOf<Figures>(currentRow(table)).figures, amount.name(), amount.asCurrency());
 }
 
 /// All that follows from the amount is shown at once.
@@ -86,7 +86,7 @@ template <typename Figures> void VatDeclarations::amountTyped(QzTable &table, co
         return;
     const auto completing = table.completing();
     const auto row =
-        typed(declarationOf<Figures>(CurrentRow(table)), amount.name(), RowValue(amount.oldValue()).asCurrency());
+        typed(declarationOf<Figures>(currentRow(table)), amount.name(), RowValue(amount.oldValue()).asCurrency());
     for (const auto &[column, value] : amountsOf(row))
         if (table[column].value() != value)
             table[column].setValue(value);
@@ -107,15 +107,15 @@ void VatDeclarations::bindVat7()
             throw AbortError();
     };
     tblVat7["Miesiac"].onGetText = [this](const Field &month, bool) {
-        return month.isNull() ? QString() : Vat7Period().text(false);
+        return month.isNull() ? QString() : vat7Period().text(false);
     };
     tblVat7.on.calcFields += [this] {
-        const Vat7Row row = declarationOf<Vat7Figures>(CurrentRow(tblVat7));
+        const Vat7Row row = declarationOf<Vat7Figures>(currentRow(tblVat7));
         if (row.period.year == 0)
             return;
         tblVat7["Okres"] = row.period.text();
         tblVat7["Kwartał"] = row.period.quarterNumeral();
-        SetFieldOrNull(tblVat7["S_razem"], Vat7SalesTotal(row.figures));
+        setFieldOrNull(tblVat7["S_razem"], Vat7SalesTotal(row.figures));
     };
     tblVat7.on.beforePost += [this] {
         const Currency parts = tblVat7["V_do_zwr180"].asCurrency() + tblVat7["V_do_zwr60"].asCurrency()
@@ -125,7 +125,7 @@ void VatDeclarations::bindVat7()
     };
     tblVat7.inside.afterWrite += [this] { carryOn(); };
     tblVat7.on.afterPost += [this] {
-        WarnOfNextYear(storedDeclarations<Vat7Figures>(R"("Rok"=(SELECT "Rok" FROM firm."VAT7" WHERE "@I"=?1))",
+        warnOfNextYear(storedDeclarations<Vat7Figures>(R"("Rok"=(SELECT "Rok" FROM firm."VAT7" WHERE "@I"=?1))",
                                                        {tblVat7.lastPosted()})
                            .back());
     };
@@ -152,14 +152,14 @@ void VatDeclarations::bindVat12()
         return month.isNull() ? QString() : MonthName(month.asInteger() + 1);
     };
     tblVat12["Okres"].onGetText = [this](const Field &, bool) {
-        return declarationOf<Vat12Figures>(CurrentRow(tblVat12)).period.text();
+        return declarationOf<Vat12Figures>(currentRow(tblVat12)).period.text();
     };
     tblVat12["S_razem"].onGetText = [this](const Field &, bool) { return tblVat12["S_3"].displayText(); };
 }
 
 void VatDeclarations::CheckVatParamsCoverYear(int year) const
 {
-    if (!coverYear(VatPeriodsOf(session().firm().number), year,
+    if (!coverYear(vatPeriodsOf(session().firm().number), year,
                    DM().CurrentFirmValue("Data rozp. działalności").toDate())
         && !confirmed(QString("Chcesz rozliczyć podatek VAT za rok %1, ale parametry rozliczania podatku "
                               "(Firma-Ustawienia-VAT-Parametry) nie obejmują w całości tego roku lub są w ogóle "

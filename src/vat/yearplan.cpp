@@ -63,7 +63,7 @@ std::vector<Vat7Row> declarationsOf(int year)
 
 Vat7Year planYear(int year, QDate until)
 {
-    Vat7Year plan{.periods = VatPeriodsOf(session().firm().number), .stored = declarationsOf(year)};
+    Vat7Year plan{.periods = vatPeriodsOf(session().firm().number), .stored = declarationsOf(year)};
     const std::vector<VatPeriod> &periods = plan.periods;
     const auto owedUntil = [&](QDate day) {
         std::vector<DeclarationPeriod> due = dueVat7(year, day, periods);

@@ -70,7 +70,7 @@ static TRokMiesiac monthOf(const QzTable &costs)
     return {costs["Rok"].asInteger(), costs["Miesiac"].asInteger()};
 }
 
-bool MayBookCosts(const VehicleRecords &records)
+bool mayBookCosts(const VehicleRecords &records)
 {
     const QzTable &row = records.tblKosztPrzeb;
     if (row.isEmpty() || row["@IDowodu"].asInteger() > 0 || !row["Nr Dowodu"].isNull()
@@ -80,7 +80,7 @@ bool MayBookCosts(const VehicleRecords &records)
     return closed.isNull() || closed < monthOf(row).LastDayDate();
 }
 
-QStringList MonthsLeftBehind(const VehicleRecords &records)
+QStringList monthsLeftBehind(const VehicleRecords &records)
 {
     const QzTable &row = records.tblKosztPrzeb;
     const int year = row["Rok"].asInteger();
@@ -95,21 +95,21 @@ QStringList MonthsLeftBehind(const VehicleRecords &records)
     return months;
 }
 
-int BookCosts(VehicleRecords &records)
+int bookCosts(VehicleRecords &records)
 {
     QzTable &row = records.tblKosztPrzeb;
     const QzTable &vehicle = records.tblSam;
     const TRokMiesiac month = monthOf(row);
-    const int event = EventNamed("Koszty przejazdów pojazdem prywatnym w celach służbowych");
+    const int event = eventNamed("Koszty przejazdów pojazdem prywatnym w celach służbowych");
     const int column = otherCostsColumnOf(Books::Kind(DM().CurrentFirmValue("Ksiegowosc").toInt()));
     const QString user = vehicle["UzytBibl"].asString();
 
     Transaction together(database(), row.databaseName());
     row.refresh(); // what another computer changed or booked meanwhile
-    if (!MayBookCosts(records))
+    if (!mayBookCosts(records))
         throw Error("Nie można utworzyć dowodu wewnętrznego z kosztami za ten miesiąc.");
     const Currency cost = row["Koszty"].asCurrency();
-    const StoredInternalDocument document = StoreInternalDocument(
+    const StoredInternalDocument document = storeInternalDocument(
         {.kind = InternalKind::VehicleCosts,
          .date = month.LastDayDate(),
          .event = event,
@@ -120,13 +120,13 @@ int BookCosts(VehicleRecords &records)
                                    .user = user.isEmpty() ? vehicle["Uzytkownik"].asString() : user,
                                    .year = month.rok,
                                    .month = month.miesiac,
-                                   .costs = records.YearOfCosts(month.rok)}),
+                                   .costs = records.yearOfCosts(month.rok)}),
          .positions = {{column, cost}}},
         [&](const StoredInternalDocument &stored) {
-            UpdateRow("KOSPRZEB", row["@I"].asInteger(), {{"@IDowodu", stored.id}, {"Nr Dowodu", stored.number}});
+            updateRow("KOSPRZEB", row["@I"].asInteger(), {{"@IDowodu", stored.id}, {"Nr Dowodu", stored.number}});
         });
     together.commit();
     row.refresh();
-    dataModule<TKsDM>().ShowWritten();
+    dataModule<TKsDM>().showWritten();
     return document.id;
 }

@@ -16,9 +16,9 @@ QString CostTableText(const CostText &text); ///< lines end with "\r"
 
 /// Whether the month on which `tblKosztPrzeb` stands can be booked: it costs something, and neither it nor a later
 /// month of its year is closed.
-bool MayBookCosts(const VehicleRecords &records);
+bool mayBookCosts(const VehicleRecords &records);
 /// Earlier months of its year that have a cost and no document. None can be made once this month is booked.
-QStringList MonthsLeftBehind(const VehicleRecords &records);
+QStringList monthsLeftBehind(const VehicleRecords &records);
 /// Books its cost by a new internal document, with which the month is closed. Answers the "@I" of the document; throws,
 /// and changes nothing, when it can't be made.
-int BookCosts(VehicleRecords &records);
+int bookCosts(VehicleRecords &records);

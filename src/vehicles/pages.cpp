@@ -264,7 +264,7 @@ private:
 
 } // namespace
 
-Printout TripRecord(const VehicleRecords &records)
+Printout tripRecord(const VehicleRecords &records)
 {
     const QzTable &vehicle = records.tblSam;
     double lastReading = 0; // the highest so far, also of the months before
@@ -292,7 +292,7 @@ Printout TripRecord(const VehicleRecords &records)
 
 // --- Invoices
 
-Printout InvoiceRecord(const VehicleRecords &records)
+Printout invoiceRecord(const VehicleRecords &records)
 {
     return monthlyPages<QString, QString, Currency, QString>(
         232, R"(SELECT f."Data",r."Rodzaj",f."Dowod",f."Kwota",f."Uwagi" FROM firm."FAKTSAM" f
@@ -335,7 +335,7 @@ Printout InvoiceRecord(const VehicleRecords &records)
 
 // --- Costs
 
-Printout CostRecord(const VehicleRecords &records)
+Printout costRecord(const VehicleRecords &records)
 {
     const int year = records.tblKosztPrzeb["Rok"].asInteger(), last = records.tblKosztPrzeb["Miesiac"].asInteger();
     Printout printout(233);
@@ -362,7 +362,7 @@ Printout CostRecord(const VehicleRecords &records)
     }
     page.line("</TR>");
 
-    const VehicleYear months = records.YearOfCosts(year);
+    const VehicleYear months = records.yearOfCosts(year);
     for (int month = 1; month <= last; ++month) {
         const VehicleMonth &m = months[std::size_t(month - 1)];
         const Html cost = amountHtml(m.cost);

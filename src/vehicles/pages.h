@@ -8,8 +8,8 @@ class VehicleRecords;
 
 /// "Ewidencja przejazdów": a page for each month of the period of work with trips, whose columns follow what the
 /// vehicle is recorded for.
-Printout TripRecord(const VehicleRecords &records);
+Printout tripRecord(const VehicleRecords &records);
 /// "Zestawienie faktur": the same of its invoices.
-Printout InvoiceRecord(const VehicleRecords &records);
+Printout invoiceRecord(const VehicleRecords &records);
 /// "Zestawienie kosztów": from January to the month on which `tblKosztPrzeb` stands.
-Printout CostRecord(const VehicleRecords &records);
+Printout costRecord(const VehicleRecords &records);

@@ -12,7 +12,7 @@
 VehicleRecords::VehicleRecords() : DataModule("dtmPojazdy")
 {
     for (QzTable *rows : {&tblPrzej, &tblFaktSam, &tblKosztPrzeb})
-        tblSam.OwnDetails(*rows, "@ISamochodu");
+        tblSam.ownDetails(*rows, "@ISamochodu");
     bindVehicles();
     bindDictionaries();
     for (QzTable *rows : {&tblPrzej, &tblFaktSam})
@@ -26,7 +26,7 @@ VehicleRecords::VehicleRecords() : DataModule("dtmPojazdy")
 static void showWhatFollowed(std::initializer_list<QzTable *> tables)
 {
     for (QzTable *table : tables)
-        table->ShowWritten();
+        table->showWritten();
 }
 
 // --- The closed period
@@ -87,7 +87,7 @@ void VehicleRecords::checkInvoice() const
     const QDate date = tblFaktSam["Data"].asDate();
     CheckVehicleClosedPeriod(RowOperation::Post, date);
     checkUsePeriod(date);
-    AskWithout(tblFaktSam,
+    askWithout(tblFaktSam,
                {{"Nr dowodu", !tblFaktSam["Dowod"].isNull()}, {"Kwota", !tblFaktSam["Kwota"].asCurrency().isZero()}});
 }
 
@@ -116,7 +116,7 @@ void VehicleRecords::bindRecords(QzTable &rows)
             }
     };
     rows.inside.beforeDelete += [this, &rows, month] { m_months = {month(rows["Data"].value())}; };
-    rows.inside.changed += [this, &rows] { settle(rows.OwnerId(), m_months); };
+    rows.inside.changed += [this, &rows] { settle(rows.ownerId(), m_months); };
     rows.on.afterPost += rows.on.afterDelete += [this, &rows] { showWhatFollowed({&rows, &tblKosztPrzeb}); };
 }
 
@@ -130,7 +130,7 @@ YearRows storedYear(const QVariant &vehicle, int year)
 {
     YearRows rows;
     for (const Row &row :
-         StoredRows("KOSPRZEB", R"("@ISamochodu"=?1 AND "Rok"=?2 ORDER BY "Miesiac","@I")", {vehicle, year}))
+         storedRows("KOSPRZEB", R"("@ISamochodu"=?1 AND "Rok"=?2 ORDER BY "Miesiac","@I")", {vehicle, year}))
         if (const int month = row["Miesiac"].asInteger(); month >= 1 && month <= months)
             rows[std::size_t(month - 1)] = row;
     return rows;
@@ -142,7 +142,7 @@ YearRows wholeYear(int vehicle, int year)
     YearRows rows = storedYear(vehicle, year);
     for (int month = 1; month <= months; ++month)
         if (Row &row = rows[std::size_t(month - 1)]; row["@I"].isNull())
-            row.set("@I", InsertRow("KOSPRZEB", {{"@ISamochodu", vehicle}, {"Rok", year}, {"Miesiac", month}}));
+            row.set("@I", insertRow("KOSPRZEB", {{"@ISamochodu", vehicle}, {"Rok", year}, {"Miesiac", month}}));
     return rows;
 }
 
@@ -169,7 +169,7 @@ void storeMonth(const Row &row, const VehicleMonth &month)
     ColumnValues values;
     for (const auto &[column, amount] : costColumns)
         values.emplaceBack(column, (month.*amount).isZero() ? QVariant() : QVariant::fromValue(month.*amount));
-    UpdateChanged("KOSPRZEB", row, values);
+    updateChanged("KOSPRZEB", row, values);
 }
 
 /// The sum of a vehicle's rows of one month.
@@ -184,7 +184,7 @@ Currency sumOfMonth(const QString &column, const QString &table, int vehicle, QD
 
 } // namespace
 
-VehicleYear VehicleRecords::YearOfCosts(int year) const
+VehicleYear VehicleRecords::yearOfCosts(int year) const
 {
     return amountsOf(storedYear(tblSam["@I"].value(), year));
 }
@@ -243,8 +243,8 @@ void VehicleRecords::costTyped()
     const auto rows = wholeYear(tblKosztPrzeb["@ISamochodu"].asInteger(), tblKosztPrzeb["Rok"].asInteger());
     VehicleYear year = amountsOf(rows);
     changeCost(year, int(month + 1), cost.asCurrency().rounded());
-    SetFieldOrNull(tblKosztPrzeb["Koszty"], year[month].cost);
-    SetFieldOrNull(tblKosztPrzeb["KosztyN"], year[month].costSum);
+    setFieldOrNull(tblKosztPrzeb["Koszty"], year[month].cost);
+    setFieldOrNull(tblKosztPrzeb["KosztyN"], year[month].costSum);
     if (month + 1 < rows.size())
         storeMonth(rows[month + 1], year[month + 1]);
 }

@@ -34,7 +34,7 @@ public:
     void CheckVehicleClosedPeriod(RowOperation operation, QDate date) const; ///< throws
 
     /// The costs of the vehicle's year; all 0 where nothing is recorded.
-    VehicleYear YearOfCosts(int year) const;
+    VehicleYear yearOfCosts(int year) const;
 
     /// The highest reading after a trip of the vehicle; -1 when there is none.
     double LastOdometerReading(QDate until = {9999, 12, 31}) const;

@@ -27,12 +27,12 @@ void VehicleRecords::bindTrips()
         if (tblPrzej["Dlugosc"].asFloat() == 0) // the reading after the trip was typed first
             readingTyped();
         const bool doubtful = provesVat() && tblPrzej["StanPo"].asFloat() > 0 && contradictsReadings();
-        FieldNote(before, doubtful ? otherLength : "");
+        showFieldNote(before, doubtful ? otherLength : "");
     };
     tblPrzej.on.beforePost += [this] { checkTrip(); };
     tblPrzej.inside.changed += [this] {
         for (const QDate month : m_months)
-            numberTrips(tblPrzej.OwnerId(), month);
+            numberTrips(tblPrzej.ownerId(), month);
     };
 }
 
@@ -53,7 +53,7 @@ void VehicleRecords::newTrip()
             readingFollows();
     }
     if (!tblPrzej.FillFromBuffer)
-        SetFieldOrNull(tblPrzej["@IUzytkownik"], tblSam["@IUzytkownik"].asInteger());
+        setFieldOrNull(tblPrzej["@IUzytkownik"], tblSam["@IUzytkownik"].asInteger());
 }
 
 // --- What is typed
@@ -101,7 +101,7 @@ void VehicleRecords::warnOfNewEngine() const
 void VehicleRecords::valueFollows()
 {
     const Currency value = tripValue(tblPrzej["Dlugosc"].asCurrency(), tblPrzej["Stawka"].asCurrency());
-    SetFieldIfChanged(tblPrzej["Wartosc"], value);
+    setFieldIfChanged(tblPrzej["Wartosc"], value);
 }
 
 void VehicleRecords::readingFollows()
@@ -138,12 +138,12 @@ void VehicleRecords::checkTrip()
         throw Error("Długość trasy nie może być ujemna");
     if (provesVat() && after < before)
         throw Error("Stan licznika 'przed' nie może być większy od stanu licznika 'po'");
-    AskWithout(tblPrzej,
+    askWithout(tblPrzej,
                {{"Trasa", !tblPrzej["Trasa"].isNull()},
                 {"Długość", length != 0},
                 {"Stawka", !settlesCosts() || !tblPrzej["Stawka"].asCurrency().isZero()}});
     if (provesVat() && (before > 0 || after > 0) && contradictsReadings())
-        GoOnOnlyIfConfirmed(QString(otherLength) + "\rKontynuować?");
+        goOnOnlyIfConfirmed(QString(otherLength) + "\rKontynuować?");
     valueFollows();
 }
 

@@ -38,7 +38,7 @@ void VehicleRecords::bindVehicles()
     };
     tblSam.on.afterPost += [this] {
         for (QzTable *rows : {&tblPrzej, &tblKosztPrzeb})
-            rows->ShowWritten();
+            rows->showWritten();
     };
     tblSam.on.beforeDelete += [this] { checkDeleteVehicle(); };
 }
@@ -82,7 +82,7 @@ void VehicleRecords::checkVehicle() const
 static std::pair<QDate, QDate> daysOf(const QzTable &rows, const QVariant &vehicle)
 {
     const auto [first, last] = rowsOf<QDate, QDate>(
-        R"(SELECT min("Data"),max("Data") FROM )" + rows.SqlName() + R"( WHERE "@ISamochodu"=?1)", {vehicle})[0];
+        R"(SELECT min("Data"),max("Data") FROM )" + rows.sqlName() + R"( WHERE "@ISamochodu"=?1)", {vehicle})[0];
     return {first, last};
 }
 

@@ -126,7 +126,7 @@ struct AnyMonthEnd : LedgerWindow, testing::WithParamInterface<int> {
     void closeBooks()
     {
         const int month = number(m_month + 1);
-        ChangeClosingDates(month ? end(month) : QDate(), QDate());
+        changeClosingDates(month ? end(month) : QDate(), QDate());
     }
     void typeDocument()
     {
@@ -167,7 +167,7 @@ struct AnyMonthEnd : LedgerWindow, testing::WithParamInterface<int> {
             entries["Data wpisu"] = anyDay();
             break;
         case 3:
-            entries["Sposob rozlicz. vat"] = isPurchase(ledger.current.Kind()) ? 3 : 9;
+            entries["Sposob rozlicz. vat"] = isPurchase(ledger.current.kind()) ? 3 : 9;
             entries["Termin rozlicz. vat"] = anyDay();
             m_chosen.insert(entries["@I"].asInteger());
             break;
@@ -221,7 +221,7 @@ struct AnyMonthEnd : LedgerWindow, testing::WithParamInterface<int> {
     }
     void closeVat()
     {
-        vat.OpenVat7Year(year);
+        vat.openVat7Year(year);
         const auto next = database().value(R"(SELECT min("Miesiac") FROM firm."VAT7" WHERE coalesce("Closed",0)=0)");
         if (next.isNull() || next.toInt() >= m_month)
             return;
@@ -235,7 +235,7 @@ struct AnyMonthEnd : LedgerWindow, testing::WithParamInterface<int> {
     }
     void closeTax()
     {
-        dataModule<TdtmPIT>().OpenYear(TaxKind::Pit5, year);
+        dataModule<TdtmPIT>().openYear(TaxKind::Pit5, year);
         database().exec(R"(UPDATE bin."PIT5" SET "Closed"=1 WHERE "Miesiac"<?1)", {1 + number(m_month)});
         m_filed = filed();
     }
@@ -296,7 +296,7 @@ struct AnyMonthEnd : LedgerWindow, testing::WithParamInterface<int> {
         const QDate sold = entries["Data sprzedazy"].asDate(), entered = entries["Data wpisu"].asDate();
         if (!isWayChosen) {
             EXPECT_EQ(entries["Sposob rozlicz. vat"].asInteger(),
-                      defaultVatMode(methodOn(sold.isValid() ? sold : entered), ledger.current.Kind(), year))
+                      defaultVatMode(methodOn(sold.isValid() ? sold : entered), ledger.current.kind(), year))
                 << qPrintable(sold.toString(Qt::ISODate));
         }
         entries.post();
@@ -335,18 +335,18 @@ struct AnyMonthEnd : LedgerWindow, testing::WithParamInterface<int> {
     }
     void expectClosedDeclarationsStay()
     {
-        vat.OpenVat7Year(year);
-        dataModule<TdtmPIT>().OpenYear(TaxKind::Pit5, year);
+        vat.openVat7Year(year);
+        dataModule<TdtmPIT>().openYear(TaxKind::Pit5, year);
         EXPECT_EQ(filed(), m_filed);
     }
     /// What is paid for a month is what the next one deducts.
     static void expectPaidContributionsDeducted()
     {
-        const QList<Row> months = StoredRows("PIT5", R"("@IOwner"=1)", {});
+        const QList<Row> months = storedRows("PIT5", R"("@IOwner"=1)", {});
         for (const Row &month : months)
             for (const Row &next : months)
                 if (next["Miesiac"].asInteger() == month["Miesiac"].asInteger() + 1) {
-                    EXPECT_EQ(contributionsToPay(CurrentRow(DM().OwnerT), month).social,
+                    EXPECT_EQ(contributionsToPay(currentRow(DM().OwnerT), month).social,
                               next["O0_spoleczne"].asCurrency())
                         << "of month " << month["Miesiac"].asInteger() + 1;
                 }

@@ -98,7 +98,7 @@ protected:
         storeUncounted(R"(UPDATE bin."URZSKARB" SET "VAT"='35777788882223000000111122' WHERE "@I"=1)");
         DM().UrzSkarbT.refresh();
         euro =
-            database().value(R"(SELECT "@I" FROM bin."WALUTY" WHERE "NAZWA_NUM"=?1)", {CurrencyPlace("EUR")}).toInt();
+            database().value(R"(SELECT "@I" FROM bin."WALUTY" WHERE "NAZWA_NUM"=?1)", {currencyPlace("EUR")}).toInt();
     }
     ~Bookkeeping() override
     {
@@ -214,7 +214,7 @@ protected:
             throw Error(text + " isn't offered");
         };
         auto &ledger = dataModule<TdtmKsiega>();
-        const Books books = BooksOfFirm();
+        const Books books = booksOfFirm();
         const auto kind = EntryKind(codeOf(offeredKinds(books), document.kind));
         QzTable &entries = ledger.tblKsiega, &positions = ledger.tblKsgPoz;
         entries.append();
@@ -261,7 +261,7 @@ protected:
         QString amounts;
         inDialog<TfrmVAT7>([&](TfrmVAT7 &window) {
             amounts = declare(window, {"S_razem", "Vs_razem", "Vz_razem", "V_do_zaplaty"},
-                              [&window] { PayVat(*window.Table, VatForm::Vat7, &window); });
+                              [&window] { payVat(*window.Table, VatForm::Vat7, &window); });
         });
         WindowRegistry::instance().open("actVat7");
         return amounts.toStdString();
@@ -308,7 +308,7 @@ protected:
     static void payInsurance(QDate month)
     {
         if (month.month() == 1) {
-            ComputeZusContributions(CurrentRow(DM().OwnerT), month, month.addMonths(11), false);
+            ComputeZusContributions(currentRow(DM().OwnerT), month, month.addMonths(11), false);
             return;
         }
         QzTable &insurance = dataModule<TdtmPIT>().tblZUS;

@@ -87,7 +87,7 @@ protected:
             cash.tblKP.append();
             cash.tblKP["Data"] = first.addDays(19).startOfDay();
             cash.tblKP["@IKontrah"] = contractor(document.contractor);
-            cash.PayInstalments(instalmentsOf({document.number}));
+            cash.pay(instalmentsOf({document.number}));
             cash.tblKP.post();
         }
     }
@@ -127,7 +127,7 @@ protected:
         auto &ledger = dataModule<TdtmKsiega>();
         QzTable &entries = ledger.tblKsiega;
         ASSERT_TRUE(entries.Locate("Nr dowodu", {"SD/1"}));
-        dataModule<TdtmPlatnosc>().EditDocument();
+        dataModule<TdtmPlatnosc>().startDocumentEdit();
         entries["KorektaVat"] = true;
         ledger.tblKsgVat.append();
         set(ledger.tblKsgVat,
@@ -147,8 +147,8 @@ protected:
         QStringList all;
         for (const Book book : {Book::SalesVat, Book::PurchaseVat})
             all << allPages(makeBook(book, {first, last}, {}));
-        all << allPages(DepreciationTablePages("")) << allPages(AssetRegisterPages(""))
-            << allPages(TripRecord(dataModule<VehicleRecords>()));
+        all << allPages(depreciationTablePages("")) << allPages(assetRegisterPages(""))
+            << allPages(tripRecord(dataModule<VehicleRecords>()));
         return all;
     }
 };
@@ -181,7 +181,7 @@ TEST_F(CompanyYear, KeepsItsVatAndComesBackFromAnArchive)
                           database().value(R"(SELECT min("@I") FROM bin."RKST" WHERE "KST" LIKE ?1)", {kind}).toInt()},
                          {"Wartosc poczatkowa", value}});
                 }
-            dataModule<TSrDM>().WriteOffMonth(assets, {2014, month}, WriteOffDocuments::None);
+            dataModule<TSrDM>().writeOffMonth(assets, {2014, month}, WriteOffDocuments::None);
             if (month == 4) {
                 QzTable &cars = dataModule<VehicleRecords>().tblSam;
                 cars.EnsureOpen();
@@ -205,7 +205,7 @@ TEST_F(CompanyYear, KeepsItsVatAndComesBackFromAnArchive)
         EXPECT_EQ(declareVat(), year[quarter]);
         archive(home.filePath("kwartał" + QString::number(quarter + 1) + ".spx"));
     }
-    const std::vector<UnpaidSale> unpaid = UnpaidSalesOf({2014, 5, VatDeclaration::Quarterly});
+    const std::vector<UnpaidSale> unpaid = unpaidSalesOf({2014, 5, VatDeclaration::Quarterly});
     ASSERT_EQ(unpaid.size(), 1U);
     EXPECT_EQ(unpaid[0].number, "SD/1");
     EXPECT_EQ(unpaid[0].due, QDate(2014, 1, 27));

@@ -26,7 +26,7 @@ protected:
             else
                 click(dialog, button);
         });
-        ShowConfiguration();
+        showConfiguration();
     }
 
     OpenDatabase books;
@@ -87,6 +87,6 @@ TEST_F(Configuration, NamesWhoGetsUnidentifiedPayments)
         click(dialog, "Kurs wa&luty z dnia poprzedniego");
         dialog.findChild<QzDBLookupComboBox *>()->Choose(7);
     });
-    EXPECT_EQ(ImportContractor(), 7);
+    EXPECT_EQ(importContractor(), 7);
     EXPECT_FALSE(ProgIniReadBool(u"Kasa", u"KasaKursZDniaPoprzedniego", true));
 }

@@ -94,7 +94,7 @@ TEST_F(ConverterInTheProgram, OpensTheConvertedDatabaseWithALogon)
 
     storeUncounted(R"(UPDATE bin.USERS SET "@IRights"=(SELECT "@IRights" FROM bin.USERS WHERE "@I"=1))");
     EXPECT_TRUE(action(command).isEnabled());
-    ChangeUser("EWA");
+    switchUser("EWA");
     EXPECT_FALSE(action(command).isEnabled()) << "not even for another administrator";
 }
 

@@ -39,7 +39,7 @@ TEST_F(DictionariesInTheProgram, ServeFromTheFirstStart)
     EXPECT_FALSE(contractor["BankNazwa"].asString().isEmpty());
     contractor.cancel();
 
-    const InterestRules rules = dataModule<TdtmPlatnosc>().InterestRulesOf(InterestKind::Statutory);
+    const InterestRules rules = dataModule<TdtmPlatnosc>().interestRulesOf(InterestKind::Statutory);
     EXPECT_EQ(CalcLateInterest(rules, 1000, day("31.12.2023"), day("30.1.2024")), 9.25_zl); // 30 days of 11.25 %
     EXPECT_GT(dataModule<TdtmWaluty>().FindByCode("EUR"), 0);
     EXPECT_EQ(user.take(), "");

@@ -64,7 +64,7 @@ TEST_F(Initialisation, EndsTheProgramAndTheNextStartHasTheNewFirm)
     start();
     EXPECT_EQ(session().firm().name, "Zupelnie Nowa");
     EXPECT_EQ(ProgIniReadString(u"Firma_1", u"Cos"), "");
-    EXPECT_FALSE(HasDatabaseFailed());
+    EXPECT_FALSE(hasDatabaseFailed());
     EXPECT_TRUE(IniReadBool(u"ImportZPliku", u"Kasowac", 1, false));
 }
 

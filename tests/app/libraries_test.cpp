@@ -113,7 +113,7 @@ TEST_F(LibrariesInProgram, ChangeThereAndBack)
         click(dialog, "&Zamknij");
     });
     EXPECT_TRUE(DM().FirmT["KontraktGlobal"].asBoolean());
-    EXPECT_EQ(dataModule<TKDM>().KontrT.SqlName(), R"(bin."KONTRAH")");
+    EXPECT_EQ(dataModule<TKDM>().KontrT.sqlName(), R"(bin."KONTRAH")");
     EXPECT_EQ(contractors(), "MŁYN OBCY");
 
     change({"Kontrakty"}, {Yes, Yes, No}, [&](TfrmKonwert00 &dialog) {

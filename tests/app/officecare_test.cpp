@@ -153,7 +153,7 @@ TEST_F(CareInAnOffice, WhoMayReadOneFirmSeesAndArchivesIt)
     DM().UserT.edit();
     DM().UserT["@IRights"] = groups["@I"].asInteger();
     DM().UserT.post();
-    SettleServerRights();
+    settleServerRights();
     setContractor("JEŻ");
     auto &ledger = dataModule<TdtmKsiega>();
     ledger.tblKsiega.BeforePostConfirmation = false;
@@ -228,7 +228,7 @@ TEST_F(CareInAnOffice, ItsVerificationBringsBackWhatWentMissing)
     const QString copy = folderForFiles() + "/Lidvar-weryfikacja.spx";
     EXPECT_EQ(user.take(), goOn + "\nI Weryfikacja zakończona\r\n\r\nDane sprzed weryfikacji: " + copy);
     EXPECT_EQ(session().user().name, "ADMIN");
-    EXPECT_FALSE(HasDatabaseFailed());
+    EXPECT_FALSE(hasDatabaseFailed());
 
     storeUncounted(R"(UPDATE bin."USERS" SET "@IRights"=77 WHERE "Nazwa"='EWA')");
     storeUncounted(R"(UPDATE bin."RIGHTS" SET "@UC"=77)");

@@ -17,7 +17,7 @@ class OfficeProgram : public Program {
 protected:
     ~OfficeProgram() override
     {
-        CloseWorkplace();
+        closeWorkplace();
         hasSharedFile({}); // lets the server go
         workOnServerAs(socket, "");
         TestServer::instance().drop(socket);

@@ -81,7 +81,7 @@ protected:
     static bool hasHelp(const QString &topic)
     {
         QByteArray pages;
-        HelpWindow();
+        helpWindow();
         for (const QString &module : QDir(":/help").entryList())
             pages += readFile(":/help/" + module);
         return pages.contains("name=\"" + topic.toUtf8() + '"');
@@ -289,7 +289,7 @@ TEST_F(EachWindow, IsOfOneHand)
 /// Whatever is typed there could have no date: its list shows closed days only.
 TEST_F(EachWindow, BeginsNothingInAClosedPeriod)
 {
-    ChangeClosingDates(session().dates().periodEnd, {});
+    changeClosingDates(session().dates().periodEnd, {});
     QStringList dated;
     const auto begin = [&](QWidget &window, const QString &name) {
         const auto *list = qobject_cast<TLForm *>(&window);
@@ -353,7 +353,7 @@ TEST_F(EachWindowOfOffice, OpensToWhoMayOnlyRead)
         dialog.findChildren<QLineEdit *>().last()->setText("WIOSNA 7");
         QTest::keyClick(&dialog, Qt::Key_Return);
     });
-    ASSERT_TRUE(ChangeUser("ANNA"));
+    ASSERT_TRUE(switchUser("ANNA"));
     ASSERT_FALSE(mayWrite(database(), database().firmFolder()));
     EXPECT_EQ(him.take(), "");
     const auto open = [&](const QString &name, const std::function<void()> &command) {
@@ -387,7 +387,7 @@ static void letRun(QWidget &mainWindow, QWidget &seen)
     WorkDates dates = session().dates();
     dates.generalClose = dates.generalClose.addDays(1);
     session().setDates(dates);
-    FollowColleagues();
+    followColleagues();
     for (QWidget *next : {&mainWindow, &seen})
         if (next->isVisible()) {
             next->activateWindow();

@@ -91,7 +91,7 @@ TEST_F(OwnDocuments, ArePrintedFromTheMenusAtOnce)
     for (const QString code : {"F", "OWN", "PRZY"}) // what a new document starts with has no fault in any window
         EXPECT_NO_THROW({
             const auto document = findDocument(storeOwnDocument({.name = code, .windows = {code}}));
-            document->Check(document->standardLayout(), {});
+            document->check(document->standardLayout(), {});
             PrintDocument(document->number);
         }) << code;
 

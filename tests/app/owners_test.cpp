@@ -67,7 +67,7 @@ TEST_F(OwnersInTheProgram, TheFirmGetsItsTaxpayer)
     typeShareholder();
     EXPECT_EQ(user.take(),
               "? Zatwierdzić nową pozycję w oknie WŁAŚCICIELE?\n? Zatwierdzić nową pozycję w oknie UDZIAŁOWCY?");
-    EXPECT_EQ(CurrentTaxpayer().surname, "Nowak");
+    EXPECT_EQ(currentTaxpayer().surname, "Nowak");
 }
 
 TEST_F(OwnersInTheProgram, ShareholdersFollowFirmsThatComeAndGo)
@@ -89,7 +89,7 @@ TEST_F(OwnersInTheProgram, ShareholdersFollowFirmsThatComeAndGo)
     typeShareholder();
     EXPECT_EQ(holders()["@IFirma"].asInteger(), 2);
 
-    ASSERT_TRUE(ChangeFirm(2));
+    ASSERT_TRUE(switchFirm(2));
     EXPECT_FALSE(shareholders.isVisible());
     firms().Locate("@I", {1});
     openShareholders();

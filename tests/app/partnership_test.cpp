@@ -65,7 +65,7 @@ protected:
             contractors.append();
             set(contractors, {{"Skrot", name}, {"Termin", 14}, {"@IWaluta", abroad ? euro : 1}, {"UE", abroad}});
             if (accounts.contains(name))
-                dataModule<TKDM>().ReplaceAccount(contractor(name), accounts.at(name));
+                dataModule<TKDM>().replaceAccount(contractor(name), accounts.at(name));
         }
     }
 
@@ -106,7 +106,7 @@ protected:
             cash.tblKP["Data"] = first.addDays(document.day - 1).startOfDay();
             if (!document.contractor.isEmpty())
                 cash.tblKP["@IKontrah"] = contractor(document.contractor);
-            cash.PayInstalments(instalmentsOf({document.number}));
+            cash.pay(instalmentsOf({document.number}));
             cash.tblKP.post();
         }
     }
@@ -169,14 +169,14 @@ protected:
         EXPECT_EQ(counts.read, transfers.size());
 
         auto &cash = dataModule<TdtmKasa>();
-        cash.ShowStored();
+        cash.showStored();
         cash.tblKP.first();
         for (const Transfer &transfer : transfers) {
             if (!transfer.documents.isEmpty()) {
                 cash.tblKP.edit();
                 if (transfer.contractor == "MÜLLER")
                     cash.tblKP["@IWalutaR"] = euro, cash.tblKP["Kurs"] = 4.15_zl;
-                cash.PayInstalments(instalmentsOf(transfer.documents));
+                cash.pay(instalmentsOf(transfer.documents));
                 cash.tblKP.post();
             }
             cash.tblKP.next();
@@ -187,7 +187,7 @@ protected:
         QString amounts;
         inDialog<TfrmPIT28>([&](TfrmPIT28 &window) {
             amounts = declare(window, {"R_razem", "T_do_zaplaty"},
-                              [&window] { PayIncomeTax(*window.Table, IncomeTax::LumpSum, &window); });
+                              [&window] { payIncomeTax(*window.Table, IncomeTax::LumpSum, &window); });
         });
         TfrmPIT28().OpenForOwner();
         return amounts.toStdString();
@@ -195,7 +195,7 @@ protected:
 
     bool agree(const StatementPlan &) override { return true; }
     Choice contractorOf(const StatementEntry &) override { return {}; }
-    int unidentifiedContractor() override { return NewImportContractor(); }
+    int unidentifiedContractor() override { return newImportContractor(); }
 };
 
 } // namespace
@@ -273,7 +273,7 @@ TEST_F(PartnersYear, KeepsAYearOnLumpSum)
           {"Ryś", {"255 284,40", "7 886,89", "11 001,25", "2 561,35", "8 440,00"}}}) {
         ASSERT_TRUE(DM().OwnerT.Locate("Nazwisko", {owner}));
         Printout yearsReturn(PrintKind::Pit28);
-        PrintDeclaration(yearsReturn, annualDeclaration(TaxYear(CurrentOwner(), TaxKind::Pit28, 2014).rows().last()));
+        PrintDeclaration(yearsReturn, annualDeclaration(TaxYear(currentOwner(), TaxKind::Pit28, 2014).rows().last()));
         expectOn(allPages(yearsReturn), amounts);
     }
 

@@ -39,7 +39,7 @@ protected:
     }
     ~Program() override
     {
-        CloseWorkplace();
+        closeWorkplace();
         forgetTheEnd();
         if (!server.isEmpty()) {
             hasSharedFile({}); // lets it go
@@ -58,13 +58,13 @@ protected:
     void start(CommandLine line = {})
     {
         if (window) {
-            CloseWorkplace(); // else its lists would outlive what they show
+            closeWorkplace(); // else its lists would outlive what they show
             forgetTheEnd();
         }
         if (areTestsOnServer() && line.databaseFolder.isEmpty()) {
             if (server.isEmpty()) {
                 server = TestServer::instance().newOffice({}, TestServer::Empty);
-                CreateDatabase(server);
+                createDatabase(server);
             }
             line.databaseFolder = server;
             line.userName = "ADMIN";

@@ -131,10 +131,10 @@ TEST_F(Program, OffersOnlyADatabaseForTheChange)
     TBazaDanF dialog(folder());
     showAndActivate(dialog);
     press(Qt::Key_F1);
-    EXPECT_TRUE(HelpWindow()->isVisible());
+    EXPECT_TRUE(helpWindow()->isVisible());
     picture(dialog, "database");
-    picture(*HelpWindow(), "help");
-    HelpWindow()->close();
+    picture(*helpWindow(), "help");
+    helpWindow()->close();
 }
 
 TEST_F(Program, StaysOpenOverDamagedTables)
@@ -240,7 +240,7 @@ TEST_F(Program, AnOpenDialogKeepsNobodyWhomTheAdministratorSendsAway)
     inDialog<TLForm>([](TLForm &) {
         press(Qt::Key_Insert);
         EXPECT_TRUE(DM().OwnerT.isEditing());
-        ForceSessionEnd(CurrentUserNumber());
+        forceSessionEnd(CurrentUserNumber());
     });
     EXPECT_TRUE(WindowRegistry::instance().open("actOwners"));
     EXPECT_FALSE(DM().OwnerT.isEditing());
@@ -270,7 +270,7 @@ TEST_F(Program, ChangesTheFirmWithItsWindows)
     contractors->close();
     WindowRegistry::instance().open("actUzytkownicy");
     const QPointer<QWidget> users = WindowRegistry::instance().window("actUzytkownicy");
-    EXPECT_TRUE(ChangeFirm(second));
+    EXPECT_TRUE(switchFirm(second));
     EXPECT_EQ(session().firm().name, "DRUGA");
     EXPECT_EQ(firmOfFolder(database().firmFolder()), second);
     DataModules::forEachTable([](const QzTable &table) { EXPECT_TRUE(table.active()) << table.name; });
@@ -311,15 +311,15 @@ TEST_F(Program, StaysInItsFirmWhenTheOtherOneCannotBeOpened)
     database().exec(
         R"(INSERT INTO bin."FIRM"("@I","Nazwa","Katalog") VALUES(2,'ZEPSUTA','DANE.2'),(3,'NIEPEŁNA','DANE.3'))");
     replaceFile(folder() + "/DANE.2/lidvar.db", QByteArray(8192, 'x'));
-    EXPECT_TRUE(ChangeFirm(3));
-    EXPECT_TRUE(ChangeFirm(1));
+    EXPECT_TRUE(switchFirm(3));
+    EXPECT_TRUE(switchFirm(1));
     database().exec("DROP TABLE " + database().schema(folder() + "/DANE.3") + R"(."KONTRAH")");
     const auto worksInFirst = [&] {
-        return session().firm().number == 1 && firmOfFolder(database().firmFolder()) == 1 && !HasDatabaseFailed()
+        return session().firm().number == 1 && firmOfFolder(database().firmFolder()) == 1 && !hasDatabaseFailed()
             && dataModule<TKDM>().KontrT.active();
     };
     for (const int damaged : {2, 3}) {
-        EXPECT_THROW(ChangeFirm(damaged), DamagedFirm) << damaged;
+        EXPECT_THROW(switchFirm(damaged), DamagedFirm) << damaged;
         EXPECT_TRUE(worksInFirst()) << damaged;
     }
     EXPECT_EQ(IniReadInteger(u"PMainF", u"FirmaIde", 1, 0), 1) << "nor does the next start open it";
@@ -347,7 +347,7 @@ TEST_F(Program, ChangesTheUserWithHisSettings)
     const GridColumn first = contractors()->columns().first();
     contractors()->changeColumn(first.field, [](GridColumn &column) { column.width += 50; });
 
-    EXPECT_TRUE(ChangeUser("JAN")); // an administrator needs no password
+    EXPECT_TRUE(switchUser("JAN")); // an administrator needs no password
     EXPECT_EQ(contractors()->columns().first().width, first.width) << "the columns of JAN";
     EXPECT_FALSE(mayOpen("actUzytkownicy"));
     EXPECT_EQ(session().user().name, "JAN");
@@ -363,11 +363,11 @@ TEST_F(Program, ChangesTheUserWithHisSettings)
         });
     };
     answer("lato44");
-    EXPECT_FALSE(ChangeUser("ADMIN"));
+    EXPECT_FALSE(switchUser("ADMIN"));
     EXPECT_EQ(user.take(), "E Błędne hasło");
     EXPECT_EQ(session().user().name, "JAN");
     answer("zima44");
-    EXPECT_TRUE(ChangeUser("ADMIN"));
+    EXPECT_TRUE(switchUser("ADMIN"));
     EXPECT_TRUE(IsAdministrator());
 
     TUserPass dialog;
@@ -378,8 +378,8 @@ TEST_F(Program, ChangesTheUserWithHisSettings)
     EXPECT_EQ(user.take(), "");
     EXPECT_EQ(dialog.focusWidget(), edits.last());
     press(Qt::Key_F1);
-    EXPECT_TRUE(HelpWindow()->isVisible());
-    HelpWindow()->close();
+    EXPECT_TRUE(helpWindow()->isVisible());
+    helpWindow()->close();
     dialog.logOn = [](const QString &, const QString &) { throw ShownElsewhere(); };
     QTest::keyClick(edits.last(), Qt::Key_Return);
     EXPECT_FALSE(dialog.isVisible()) << "he works in the other one";
@@ -396,11 +396,11 @@ TEST_F(Program, TheNextUserSeesNothingOfTheOneBefore)
     storeUncounted(R"(INSERT INTO bin."USERS"("@I","Nazwa","@IRights","@PassChange") VALUES(2,'JAN',2,0))");
 
     database().exec(R"(INSERT INTO bin."USERS"("@I","Nazwa") VALUES(3,'EWA'))");
-    EXPECT_THROW(ChangeUser("EWA"), Error) << "without a group";
+    EXPECT_THROW(switchUser("EWA"), Error) << "without a group";
     EXPECT_TRUE(isDatabaseOpen() && session().user().name == "ADMIN") << "who goes on working";
 
     IniStore(session().binFile("user2.ini")).write(u"PMainF", u"FirmaIde", 3);
-    EXPECT_TRUE(ChangeUser("JAN"));
+    EXPECT_TRUE(switchUser("JAN"));
     EXPECT_EQ(session().firm().name, "TRZECIA");
     EXPECT_EQ(offered("&Narzędzia"), QStringList()) << "without the right to tools";
     WindowRegistry::instance().open("actFirmy");
@@ -408,22 +408,22 @@ TEST_F(Program, TheNextUserSeesNothingOfTheOneBefore)
     CloseAllWindows();
 
     inDialog<TUserPass>([](TUserPass &dialog) { QTest::keyClick(&dialog, Qt::Key_Return); });
-    EXPECT_TRUE(ChangeUser("ADMIN"));
+    EXPECT_TRUE(switchUser("ADMIN"));
     EXPECT_EQ(DM().FirmT.recordCount(), 3);
 
-    EXPECT_TRUE(ChangeFirm(1)); // which is hidden from JAN
+    EXPECT_TRUE(switchFirm(1)); // which is hidden from JAN
     IniStore(session().binFile("user2.ini")).write(u"PMainF", u"FirmaIde", 0);
     user.answer(Answer::Yes);
     inDialog<TFirmF>([](TFirmF &) { press(Qt::Key_Return); });
-    EXPECT_TRUE(ChangeUser("JAN"));
+    EXPECT_TRUE(switchUser("JAN"));
     EXPECT_EQ(IniReadInteger(u"PMainF", u"FirmaIde", 1, 0), session().firm().number) << "also after a crash";
     inDialog<TUserPass>([](TUserPass &dialog) { QTest::keyClick(&dialog, Qt::Key_Return); });
-    EXPECT_TRUE(ChangeUser("ADMIN"));
+    EXPECT_TRUE(switchUser("ADMIN"));
 
-    EXPECT_TRUE(ChangeFirm(1));
+    EXPECT_TRUE(switchFirm(1));
     IniStore(session().binFile("user2.ini")).write(u"PMainF", u"FirmaIde", 4);
     user.answer(Answer::No); // he chooses none
-    EXPECT_THROW(ChangeUser("JAN"), AbortError);
+    EXPECT_THROW(switchUser("JAN"), AbortError);
     EXPECT_FALSE(isDatabaseOpen());
     EXPECT_TRUE(user.take().endsWith("E Nieokreślona firma"));
 }
@@ -490,7 +490,7 @@ TEST(CommandLineOptions, AreReadWhole)
     EXPECT_EQ(line.userName, "jan");
     EXPECT_EQ(line.password, "zima 44");
     EXPECT_FALSE(line.diagnostics); // "/DB:" is no "/D"
-    EXPECT_EQ(FindDatabaseFolder(parseCommandLine({"/DB:dane/"})), QDir::currentPath() + "/dane");
+    EXPECT_EQ(findDatabaseFolder(parseCommandLine({"/DB:dane/"})), QDir::currentPath() + "/dane");
     EXPECT_TRUE(parseCommandLine({"/D"}).diagnostics);
     EXPECT_TRUE(parseCommandLine({"/SERVICE_MODE"}).diagnostics);
 }

@@ -39,7 +39,7 @@ TEST_F(Program, TheHistoryOfEDeclarationsPrintsTheirConfirmations)
         }
         history.close();
     });
-    TfrmEdekHist::ShowVatHistory(2014);
+    TfrmEdekHist::showVatHistory(2014);
     EXPECT_TRUE(isShown);
     EXPECT_EQ(user.take(), "");
 }

@@ -79,7 +79,7 @@ protected:
         click(dialog, "OK");
     }
     static int contractors() { return database().value(R"(SELECT count(*) FROM firm."KONTRAH")").toInt(); }
-    bool works() const { return isDatabaseOpen() && !HasDatabaseFailed() && !window->windowTitle().contains("BŁĄD"); }
+    bool works() const { return isDatabaseOpen() && !hasDatabaseFailed() && !window->windowTitle().contains("BŁĄD"); }
     std::string told() { return user.take().toStdString(); }
 
     const QString general = "/BIN/lidvar.db";
@@ -223,7 +223,7 @@ TEST_F(Verify, MakesMissingTablesAndFilesAnewAndSaysSo)
     ASSERT_TRUE(window->close());
     Database(folder()).exec(R"(DROP TABLE bin."BANK")");
     start();
-    ASSERT_TRUE(isDatabaseOpen() && HasDatabaseFailed());
+    ASSERT_TRUE(isDatabaseOpen() && hasDatabaseFailed());
     verify();
     EXPECT_THAT(
         told(),
@@ -283,9 +283,9 @@ TEST_F(Verify, IsOfferedForADamagedFirmThatSomebodyWantsToOpen)
 {
     database().exec(R"(INSERT INTO bin."FIRM"("@I","Nazwa","Katalog","LastArchiveDate")
                        VALUES(2,'Zepsuta','DANE.2','2026-11-30'))");
-    ASSERT_TRUE(ChangeFirm(2));
+    ASSERT_TRUE(switchFirm(2));
     database().exec(R"(INSERT INTO firm."KONTRAH"("@I","Skrot") VALUES(1,'BUK'))");
-    ASSERT_TRUE(ChangeFirm(1));
+    ASSERT_TRUE(switchFirm(1));
     startOver("/DANE.2/lidvar.db", [](QByteArray &bytes) { zeroPage(bytes, 0); });
     told();
 
@@ -326,7 +326,7 @@ TEST_F(Verify, OverADamagedFileStillNeedsPasswordAndRight)
     database().exec(R"(UPDATE bin."USERS" SET "Haslo"=?1)", {hashPassword("zima44")});
     DM().UserT.close(); // the groups get their rights on tables
     dataModule<TRDM>().RightsT.close();
-    ASSERT_TRUE(ChangeUser("JAN"));
+    ASSERT_TRUE(switchUser("JAN"));
     EXPECT_FALSE(offered("&Narzędzia").contains("Weryfikacja bazy danych"));
 
     startOver(general, [](QByteArray &bytes) { zeroPage(bytes, 0); });
@@ -345,7 +345,7 @@ TEST_F(Verify, OverADamagedFileStillNeedsPasswordAndRight)
     ASSERT_TRUE(works());
     EXPECT_EQ(session().user().name, "EWA");
     EXPECT_FALSE(IsAdministrator());
-    EXPECT_THROW(CheckPassword("ADMIN", ""), Error);
+    EXPECT_THROW(checkPassword("ADMIN", ""), Error);
 }
 
 TEST_F(Verify, IsReachedWhenTheGroupsOfUsersCannotBeRead)
@@ -371,7 +371,7 @@ TEST_F(Verify, AGarbledNameOfAColumnLeadsToItAndCostsNoPassword)
     verify();
     EXPECT_EQ(user.take(), goOn + "\nI Weryfikacja zakończona");
     ASSERT_TRUE(works());
-    EXPECT_THROW(CheckPassword("ADMIN", ""), Error);
+    EXPECT_THROW(checkPassword("ADMIN", ""), Error);
 }
 
 TEST_F(Verify, AVersionFromTheFutureIsToldAsWhatItMayBe)

@@ -144,7 +144,7 @@ protected:
         cash.tblKP["@IKontrah"] = contractor(name);
         if (currency != 1)
             cash.tblKP["@IWalutaR"] = currency;
-        cash.PayInstalments(payments);
+        cash.pay(payments);
         cash.tblKP.post();
     }
     void payAll(QDate first)
@@ -175,7 +175,7 @@ protected:
                  {"Wartosc poczatkowa", 4800}});
         } else if (month > 2) {
             inDialog<QDialog>([](QDialog &) { press(Qt::Key_Return); });
-            WriteOffAllAssets({2014, month}, nullptr);
+            writeOffAllAssets({2014, month}, nullptr);
         }
         for (const auto &[command, months] :
              {std::pair{"actRozniceKurs", QList{2, 3, 4}}, {"actPitDebtDW", QList{4, 11}}}) {
@@ -254,7 +254,7 @@ TEST_F(SoleTrader, KeepsAYearThatLosesNothing)
     expectOn(lastPage(makeBook(Book::SalesVat, {december, newYearsEve}, {})), {"15 156,00", "2 132,00", "3 656,44"});
     expectOn(lastPage(makeBook(Book::PurchaseVat, {december, newYearsEve}, {})), {"4 898,00", "1 126,54"});
     Printout yearsReturn(PrintKind::Pit36L);
-    PrintDeclaration(yearsReturn, annualDeclaration(TaxYear(CurrentOwner(), TaxKind::Pit5L, 2014).rows().last()));
+    PrintDeclaration(yearsReturn, annualDeclaration(TaxYear(currentOwner(), TaxKind::Pit5L, 2014).rows().last()));
     expectOn(lastPage(yearsReturn, 3), {"179 294,00", "68 220,50", "111 073,50", "7 886,89"});
     expectOn(lastPage(yearsReturn, 2), {"103 186,61", "19 605,53", "2 561,35", "17 044,18", "17 044,00"});
 

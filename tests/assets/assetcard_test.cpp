@@ -169,8 +169,8 @@ TEST_F(Assets, WhoDeletesOneHearsOfDocumentsThatStillHoldItsWriteOffs)
 {
     addAsset(12000, "Waga");
     addAsset(12000, "Prasa");
-    module.WriteOffMonth(assets, {2014, 2}, WriteOffDocuments::Joint);
-    module.WriteOffMonth(assets, {2014, 3}, WriteOffDocuments::OneEach);
+    module.writeOffMonth(assets, {2014, 2}, WriteOffDocuments::Joint);
+    module.writeOffMonth(assets, {2014, 3}, WriteOffDocuments::OneEach);
     for (int answer = 0; answer < 2; ++answer)
         user.answer(Answer::Yes);
     module.UndoAssetWriteOff({2014, 2}, BothTracks);
@@ -186,9 +186,9 @@ TEST_F(Assets, WhoDeletesOneHearsOfDocumentsThatStillHoldItsWriteOffs)
 TEST_F(Assets, ACopyOfASoldAssetBeginsItsOwnLife)
 {
     addAsset();
-    module.WriteOffMonth(assets, {2014, 2}, WriteOffDocuments::None);
+    module.writeOffMonth(assets, {2014, 2}, WriteOffDocuments::None);
     addOperation(OperationKind::Liquidation, day("28.2.2014"));
-    assets.StoreBuffer();
+    assets.storeBuffer();
     assets.FillFromBuffer = true;
     assets.append();
     assets.FillFromBuffer = false;
@@ -211,7 +211,7 @@ TEST_F(Assets, ACopyIsWrittenOffAsItsOriginal)
     assets["Wartosc poczatkowa"] = 12000;
     assets["Wspolczynnik P"] = 1.5;
     assets.post();
-    assets.StoreBuffer();
+    assets.storeBuffer();
     assets.FillFromBuffer = true;
     assets.append();
     assets.FillFromBuffer = false;

@@ -29,7 +29,7 @@ struct AssetChangedBack : Assets, testing::WithParamInterface<int> {
         if (below(2))
             addOperation(Improvement, {2014, 8, 20}, 1000 + below(5000));
         if (below(2))
-            module.WriteOffMonth(assets, {2014, 1 + below(12)}, WriteOffDocuments(below(3)));
+            module.writeOffMonth(assets, {2014, 1 + below(12)}, WriteOffDocuments(below(3)));
         if (below(2))
             module.UndoMonthWriteOffs(assets, {2014, 1}, BothTracks);
         if (below(5) == 0)
@@ -59,7 +59,7 @@ struct AssetChangedBack : Assets, testing::WithParamInterface<int> {
         QStringList texts;
         for (const auto &[table, order] :
              {std::pair{"ST", R"("@I")"}, {"OPERACST", R"("@I")"}, {"AMORTST", R"("Rok","Miesiac")"}})
-            for (const Row &row : StoredRows(table, QString("1=1 ORDER BY ") + order, {}))
+            for (const Row &row : storedRows(table, QString("1=1 ORDER BY ") + order, {}))
                 for (const ColumnDef &column : Catalogue::instance().find(table)->columns)
                     if ((!column.name.startsWith("@") || column.name == "@I_NR_DOWODU")
                         && (isSeparate() || !column.name.endsWith(" P")))

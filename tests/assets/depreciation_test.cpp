@@ -46,7 +46,7 @@ static QList<PlanMonth> season(int firstYear, int lastYear, Currency inSeason)
 /// "2012-03=200.00 2012-06..2021-12/3=600.00": each third month from June 2012 to December 2021.
 static std::string shown(const QList<PlanMonth> &plan)
 {
-    const auto text = [](const PlanMonth &row) { return row.month.FirstDayDate().toString("yyyy-MM"); };
+    const auto text = [](const PlanMonth &row) { return row.month.firstDayDate().toString("yyyy-MM"); };
     QList<PlanMonth> rows = plan;
     rows.removeIf([](const PlanMonth &row) { return !row.plan || row.plan->isZero(); });
     QStringList groups;

@@ -67,7 +67,7 @@ TEST_F(Equipment, ACopyOfALiquidatedOneIsInUseUnderItsOwnNumber)
     for (const char *date : {"Data przyjecia", "Data likwidacji"})
         items[date] = day("9.1.2014");
     items.post();
-    items.StoreBuffer();
+    items.storeBuffer();
     items.FillFromBuffer = true;
     items.append();
     items.FillFromBuffer = false;

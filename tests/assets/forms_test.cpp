@@ -48,7 +48,7 @@ TEST_F(AssetForms, EveryTagOfAStandardLayoutIsKnown)
 {
     for (const int form : {AssetForm::OT, AssetForm::LT, AssetForm::PT, AssetForm::KS, AssetForm::WT}) {
         const auto document = findDocument(form);
-        EXPECT_NO_THROW(document->Check(document->standardLayout(), "")) << form;
+        EXPECT_NO_THROW(document->check(document->standardLayout(), "")) << form;
     }
 }
 

@@ -74,7 +74,7 @@ struct AssetLife : Assets, testing::WithParamInterface<int> {
     void takeBack(TRokMiesiac month)
     {
         for (const auto &[document] :
-             rowsOf<int>(R"(SELECT "@I" FROM firm."DOWWEW" WHERE "Data">=?1)", {month.FirstDayDate()})) {
+             rowsOf<int>(R"(SELECT "@I" FROM firm."DOWWEW" WHERE "Data">=?1)", {month.firstDayDate()})) {
             documentsOfMonths.refresh();
             documentsOfMonths.Locate("@I", {document});
             documentsOfMonths.remove();
@@ -144,10 +144,10 @@ struct AssetLife : Assets, testing::WithParamInterface<int> {
         switch (kind) {
         case 0:
         case 1:
-            return module.WriteOffMonth(assets, TRokMiesiac::of(open.LastDayDate().addDays(1 + below(70))),
+            return module.writeOffMonth(assets, TRokMiesiac::of(open.LastDayDate().addDays(1 + below(70))),
                                         WriteOffDocuments(below(3)));
         case 2:
-            return takeBack(TRokMiesiac::of(open.FirstDayDate().addDays(-below(70))));
+            return takeBack(TRokMiesiac::of(open.firstDayDate().addDays(-below(70))));
         case 3:
             return changeValue();
         case 4:
@@ -204,7 +204,7 @@ TEST_P(AssetLife, CostsWhatItWasWorth)
             operations.cancel();
         }
     ASSERT_TRUE(rest()) << story;
-    module.WriteOffMonth(assets, TRokMiesiac::of(assets["Data likwidacji"].asDate()), WriteOffDocuments::Joint);
+    module.writeOffMonth(assets, TRokMiesiac::of(assets["Data likwidacji"].asDate()), WriteOffDocuments::Joint);
     const auto booked = database().value(R"(SELECT -sum("Kwota") FROM firm."DOWWEW")").toDouble();
     EXPECT_EQ(Currency::fromDouble(booked) + *rest() + takenOver, assets["Wartosc zaktualizowana P"].asCurrency())
         << story

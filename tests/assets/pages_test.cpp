@@ -44,15 +44,15 @@ TEST_F(AssetPages, ShowTheYearOfEachAsset)
     typeInto("Amortyzacja", 300);
     addAsset(2400, "Wózek <stary>");
 
-    EXPECT_THAT(cells(DepreciationPlanPages()), HasSubstr("Luty 2014|40,00||40,00|2 360,00"));
-    EXPECT_THAT(cells(DepreciationTablePages({})),
+    EXPECT_THAT(cells(depreciationPlanPages()), HasSubstr("Luty 2014|40,00||40,00|2 360,00"));
+    EXPECT_THAT(cells(depreciationTablePages({})),
                 HasSubstr("741/1 Prasa||200,00|300,00|300,00|300,00|300,00|300,00|300,00|300,00|300,00|300,00|300,00|"
                           "3 200,00"));
-    const std::string list = cells(AssetRegisterPages({}));
+    const std::string list = cells(assetRegisterPages({}));
     EXPECT_THAT(list,
                 HasSubstr("1||10-01-2014|OT/1|741/1 Prasa|741|20,00|12 000,00|500,00|500,00|18 000,00|6 000,00|"));
     EXPECT_THAT(list, HasSubstr("Wózek <stary>"));
-    EXPECT_THAT(cells(AssetListPages({})), HasSubstr("Razem|20 400,00|19 900,00"));
+    EXPECT_THAT(cells(assetListPages({})), HasSubstr("Razem|20 400,00|19 900,00"));
 }
 
 TEST_F(AssetPages, EquipmentIsListedWhileItIsThere)
@@ -71,12 +71,12 @@ TEST_F(AssetPages, EquipmentIsListedWhileItIsThere)
         module.tblWYP["Wartosc przyjecia"] = 100;
         module.tblWYP.post();
     }
-    const std::string list = cells(EquipmentRegisterPages(module.tblWYP, "Biuro"));
+    const std::string list = cells(equipmentRegisterPages(module.tblWYP, "Biuro"));
     EXPECT_THAT(list, HasSubstr("1|01-02-2013|1|Krzesło|||100,00||||"));
     EXPECT_THAT(list, HasSubstr("Biurko|||100,00||05-06-2014||"));
     EXPECT_THAT(list, HasSubstr("Posumowanie:||||200,00||1||"));
     EXPECT_THAT(list, Not(HasSubstr("Lampa")));
     EXPECT_THAT(list, Not(HasSubstr("Czajnik")));
     database().exec(R"(UPDATE bin."FIRM" SET "Ksiegowosc"=1)");
-    EXPECT_THAT(cells(EquipmentRegisterPages(module.tblWYP, {})), HasSubstr("Posumowanie:||||200,00|1||"));
+    EXPECT_THAT(cells(equipmentRegisterPages(module.tblWYP, {})), HasSubstr("Posumowanie:||||200,00|1||"));
 }

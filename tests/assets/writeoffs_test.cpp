@@ -82,7 +82,7 @@ TEST_F(Assets, ACorrectionToComeLowersWhatIsWrittenOffBeforeIt)
     addAsset(12000); // 200.00 a month
     addOperation(OperationKind::Correction, day("15.6.2018"), -6000);
     for (TRokMiesiac month{2014, 2}; month <= TRokMiesiac{2018, 12}; month.NextMonth())
-        module.WriteOffMonth(assets, month, WriteOffDocuments::None);
+        module.writeOffMonth(assets, month, WriteOffDocuments::None);
     EXPECT_EQ(assets["Dotychczasowy odpis"].asCurrency(), 6000);
     EXPECT_TRUE(assets["Zamortyzowany"].asBoolean());
     user.take();
@@ -154,7 +154,7 @@ TEST_F(Assets, NothingTypedWritesOffMoreThanThereIs)
 {
     addAsset(300); // 5.00 a month
     user.answer(Answer::Yes);
-    module.WriteOffMonth(assets, {2019, 1}, WriteOffDocuments::None);
+    module.writeOffMonth(assets, {2019, 1}, WriteOffDocuments::None);
     user.take();
     goToMonth(2014, 2);
     months.edit();
@@ -175,7 +175,7 @@ TEST_F(Assets, AQuarterThatIsWrittenOffKeepsItsPlan)
     assets["Wartosc poczatkowa"] = 12000;
     assets["Odpisy"] = 1;
     assets.post();
-    module.WriteOffMonth(assets, {2014, 3}, WriteOffDocuments::None);
+    module.writeOffMonth(assets, {2014, 3}, WriteOffDocuments::None);
     goToMonth(2014, 2); // has no plan, and no write-off
     months.edit();
     months["Plan"] = 100;
@@ -229,21 +229,21 @@ TEST_F(Assets, AMonthOfAllIsBookedOnce)
         addAsset(12000, name);
     addAsset(0, "Grunt");
     user.take();
-    module.WriteOffMonth(assets, {2014, 2}, WriteOffDocuments::Joint);
+    module.writeOffMonth(assets, {2014, 2}, WriteOffDocuments::Joint);
     EXPECT_EQ(shownDocuments(), "2014-02-28 13 400.00");
-    module.WriteOffMonth(assets, {2014, 2}, WriteOffDocuments::Joint);
+    module.writeOffMonth(assets, {2014, 2}, WriteOffDocuments::Joint);
     EXPECT_EQ(user.take(), "I Za miesiąc LUTY 2014 nie ma już odpisów do wykonania.");
     EXPECT_EQ(internalDocuments().size(), 1);
 
     addAsset(6000, "Wózek");
     user.answer(Answer::Yes); // February is missing
-    module.WriteOffMonth(assets, {2014, 3}, WriteOffDocuments::OneEach);
+    module.writeOffMonth(assets, {2014, 3}, WriteOffDocuments::OneEach);
     EXPECT_EQ(shownDocuments(),
               "2014-02-28 13 400.00; 2014-02-28 13 100.00; 2014-03-31 13 200.00; 2014-03-31 13 200.00; "
               "2014-03-31 13 100.00");
 
-    module.WriteOffMonth(assets, {2014, 4}, WriteOffDocuments::None);
-    module.WriteOffMonth(assets, {2014, 4}, WriteOffDocuments::Joint);
+    module.writeOffMonth(assets, {2014, 4}, WriteOffDocuments::None);
+    module.writeOffMonth(assets, {2014, 4}, WriteOffDocuments::Joint);
     EXPECT_THAT(shownDocuments(), HasSubstr("2014-04-30 13 500.00")) << "what had no document yet";
     EXPECT_EQ(internalDocuments().size(), 6);
 }
@@ -253,7 +253,7 @@ TEST_F(Assets, WhatItsUserLeavesForLaterIsStillToBeDone)
     addAsset();
     user.take();
     user.answer(Answer::No);
-    module.WriteOffMonth(assets, {2014, 3}, WriteOffDocuments::Joint);
+    module.writeOffMonth(assets, {2014, 3}, WriteOffDocuments::Joint);
     EXPECT_THAT(user.take().toStdString(),
                 testing::AllOf(HasSubstr("brakujących odpisów"), Not(HasSubstr("nie ma już"))));
 }
@@ -261,8 +261,8 @@ TEST_F(Assets, WhatItsUserLeavesForLaterIsStillToBeDone)
 TEST_F(Assets, ADeletedDocumentLeavesTheWriteOffToBeBookedAgain)
 {
     addAsset();
-    module.WriteOffMonth(assets, {2014, 2}, WriteOffDocuments::Joint);
-    const int entry = BookInternalDocument(database().value(R"(SELECT "@I" FROM firm."DOWWEW")").toInt());
+    module.writeOffMonth(assets, {2014, 2}, WriteOffDocuments::Joint);
+    const int entry = bookInternalDocument(database().value(R"(SELECT "@I" FROM firm."DOWWEW")").toInt());
     const QVariantList booked =
         database().select(R"(SELECT "Kolumna","Netto" FROM firm."KSIEGPOZ" WHERE "@IKsiega"=?1)", {entry}).value(0);
     EXPECT_EQ(booked, QVariantList({13, 200})) << "a cost of the ledger";
@@ -273,14 +273,14 @@ TEST_F(Assets, ADeletedDocumentLeavesTheWriteOffToBeBookedAgain)
     dowwew.remove();
     months.refresh();
     EXPECT_EQ(shown(201402, 201402), "201402 200.00 done 200.00");
-    module.WriteOffMonth(assets, {2014, 2}, WriteOffDocuments::Joint);
+    module.writeOffMonth(assets, {2014, 2}, WriteOffDocuments::Joint);
     EXPECT_EQ(internalDocuments().size(), 1);
 }
 
 TEST_F(Assets, ABookedWriteOffIsToldBeforeItGoes)
 {
     addAsset();
-    module.WriteOffMonth(assets, {2014, 2}, WriteOffDocuments::Joint);
+    module.writeOffMonth(assets, {2014, 2}, WriteOffDocuments::Joint);
     goToMonth(2014, 2);
     const QString number = months["Nr dowodu"].asString();
     months.edit();
@@ -307,7 +307,7 @@ TEST_F(Assets, AClearedWriteOffForgetsItsDocument)
 {
     addAsset();
     user.answer(Answer::Yes);
-    module.WriteOffMonth(assets, {2014, 3}, WriteOffDocuments::Joint);
+    module.writeOffMonth(assets, {2014, 3}, WriteOffDocuments::Joint);
     goToMonth(2014, 2);
     user.answer(Answer::Yes);
     user.answer(Answer::Yes);
@@ -320,7 +320,7 @@ TEST_F(Assets, AClearedWriteOffForgetsItsDocument)
 TEST_F(Assets, AClosedMonthKeepsWhatItsDocumentsBook)
 {
     addAsset();
-    module.WriteOffMonth(assets, {2014, 2}, WriteOffDocuments::Joint);
+    module.writeOffMonth(assets, {2014, 2}, WriteOffDocuments::Joint);
     closeUpTo("31.3.2014");
     goToMonth(2014, 2);
     months.edit();
@@ -329,7 +329,7 @@ TEST_F(Assets, AClosedMonthKeepsWhatItsDocumentsBook)
     months.cancel();
     EXPECT_THROW(module.UndoMonthWriteOffs(assets, {2014, 2}, BothTracks), Error);
 
-    module.WriteOffMonth(assets, {2014, 3}, WriteOffDocuments::None); // an asset entered late catches up so
+    module.writeOffMonth(assets, {2014, 3}, WriteOffDocuments::None); // an asset entered late catches up so
     user.take();
     for (const Answer answer : {Answer::No, Answer::Yes}) {
         user.answer(answer);
@@ -347,14 +347,14 @@ TEST_F(Assets, AClosedMonthKeepsWhatItsDocumentsBook)
 TEST_F(Assets, AnAssetThatLacksAClosedMonthIsNamedWithAWayOut)
 {
     addAsset();
-    module.WriteOffMonth(assets, {2014, 2}, WriteOffDocuments::Joint);
-    module.WriteOffMonth(assets, {2014, 3}, WriteOffDocuments::Joint);
+    module.writeOffMonth(assets, {2014, 2}, WriteOffDocuments::Joint);
+    module.writeOffMonth(assets, {2014, 3}, WriteOffDocuments::Joint);
     addAsset(6000, "Wózek");
     closeUpTo("31.3.2014");
     user.answer(Answer::Yes);
     EXPECT_THAT(
         [&] {
-            module.WriteOffMonth(assets, {2014, 4}, WriteOffDocuments::Joint);
+            module.writeOffMonth(assets, {2014, 4}, WriteOffDocuments::Joint);
         },
         ThrowsMessage<Error>(
             "Nie można utworzyć dowodów wewnętrznych z odpisami za miesiące okresu zamkniętego do 31-03-2014 "
@@ -363,8 +363,8 @@ TEST_F(Assets, AnAssetThatLacksAClosedMonthIsNamedWithAWayOut)
     EXPECT_EQ(internalDocuments().size(), 2);
 
     user.answer(Answer::Yes);
-    module.WriteOffMonth(assets, {2014, 3}, WriteOffDocuments::None);
-    module.WriteOffMonth(assets, {2014, 4}, WriteOffDocuments::Joint);
+    module.writeOffMonth(assets, {2014, 3}, WriteOffDocuments::None);
+    module.writeOffMonth(assets, {2014, 4}, WriteOffDocuments::Joint);
     EXPECT_THAT(shownDocuments(), HasSubstr("2014-04-30 13 300.00"));
 }
 
@@ -372,17 +372,17 @@ TEST_F(Assets, WhatIsStillInADocumentIsNotBookedTwiceUnasked)
 {
     for (const char *name : {"Prasa", "Tokarka"})
         addAsset(12000, name);
-    module.WriteOffMonth(assets, {2014, 2}, WriteOffDocuments::Joint);
+    module.writeOffMonth(assets, {2014, 2}, WriteOffDocuments::Joint);
     const auto takeBack = [this] {
         goToMonth(2014, 2);
         user.answer(Answer::Yes);
         module.UndoAssetWriteOff({2014, 2}, BothTracks);
-        module.WriteOffMonth(assets, {2014, 2}, WriteOffDocuments::None);
+        module.writeOffMonth(assets, {2014, 2}, WriteOffDocuments::None);
         user.take();
     };
     takeBack();
     user.answer(Answer::Yes);
-    module.WriteOffMonth(assets, {2014, 3}, WriteOffDocuments::Joint);
+    module.writeOffMonth(assets, {2014, 3}, WriteOffDocuments::Joint);
     EXPECT_EQ(user.take(),
               "? Odpisy, które wykonujesz ponownie, są nadal ujęte na dowodach wewnętrznych:\r- nr 1/2014 za LUTY "
               "2014\rNowy dowód zaliczyłby je do kosztów drugi raz. Pozostawić je na tych dowodach?");
@@ -396,7 +396,7 @@ TEST_F(Assets, WhatIsStillInADocumentIsNotBookedTwiceUnasked)
     dowwew.Locate("Nr dowodu", {"1/2014"});
     dowwew.remove();
     user.take();
-    module.WriteOffMonth(assets, {2014, 2}, WriteOffDocuments::Joint);
+    module.writeOffMonth(assets, {2014, 2}, WriteOffDocuments::Joint);
     EXPECT_EQ(user.take(), "") << "the document is gone";
     EXPECT_THAT(shownDocuments(), StartsWith("2014-02-28 13 400.00; "));
 }
@@ -407,7 +407,7 @@ TEST_F(Assets, AWriteOffDoneAgainBelongsToTheDocumentThatHoldsIt)
         addAsset(12000, name);
     for (const auto &[month, kind] :
          {std::pair(2, WriteOffDocuments::Joint), std::pair(3, WriteOffDocuments::OneEach)}) {
-        module.WriteOffMonth(assets, {2014, month}, kind);
+        module.writeOffMonth(assets, {2014, month}, kind);
         const std::string before = shownDocuments();
         goToMonth(2014, month);
         const QString number = months["Nr dowodu"].asString();
@@ -428,7 +428,7 @@ TEST_F(Assets, AWriteOffDoneAgainBelongsToTheDocumentThatHoldsIt)
         EXPECT_EQ(months["Nr dowodu"].asString(), number);
         EXPECT_EQ(shownDocuments(), before);
     }
-    module.WriteOffMonth(assets, {2014, 4}, WriteOffDocuments::Joint);
+    module.writeOffMonth(assets, {2014, 4}, WriteOffDocuments::Joint);
     EXPECT_EQ(user.take(), "") << "no earlier month lacks its document";
 }
 
@@ -436,7 +436,7 @@ TEST_F(Assets, AWriteOffDoneAgainBelongsToTheDocumentThatHoldsIt)
 TEST_F(Assets, AMonthThatWasNotPlannedForAWhileRemembersItsDocument)
 {
     addAsset();
-    module.WriteOffMonth(assets, {2014, 2}, WriteOffDocuments::Joint);
+    module.writeOffMonth(assets, {2014, 2}, WriteOffDocuments::Joint);
     user.answer(Answer::Yes);
     module.UndoMonthWriteOffs(assets, {2014, 2}, BothTracks);
     const auto choose = [&](DepreciationMethod method) {
@@ -452,7 +452,7 @@ TEST_F(Assets, AMonthThatWasNotPlannedForAWhileRemembersItsDocument)
     EXPECT_TRUE(user.take().contains("utworzono 1 dowodów wewnętrznych"));
     choose(DepreciationMethod::StraightLine);
     user.answer(Answer::Yes);
-    module.WriteOffMonth(assets, {2014, 2}, WriteOffDocuments::Joint);
+    module.writeOffMonth(assets, {2014, 2}, WriteOffDocuments::Joint);
     EXPECT_TRUE(user.take().contains("są nadal ujęte na dowodach wewnętrznych:\r- nr 1/2014"));
     EXPECT_EQ(shownDocuments(), "2014-02-28 13 200.00");
 }
@@ -461,7 +461,7 @@ TEST_F(Assets, AMonthThatWasNotPlannedForAWhileRemembersItsDocument)
 TEST_F(Assets, AWriteOffDoneAgainWithAnotherAmountLeavesItsDocument)
 {
     addAsset();
-    module.WriteOffMonth(assets, {2014, 2}, WriteOffDocuments::Joint);
+    module.writeOffMonth(assets, {2014, 2}, WriteOffDocuments::Joint);
     goToMonth(2014, 2);
     user.answer(Answer::Yes);
     module.UndoAssetWriteOff({2014, 2}, BothTracks);
@@ -473,9 +473,9 @@ TEST_F(Assets, AWriteOffDoneAgainWithAnotherAmountLeavesItsDocument)
     for (const Answer answer : {Answer::No, Answer::Yes}) {
         user.answer(answer);
         if (answer == Answer::No)
-            EXPECT_THROW(module.WriteOffMonth(assets, {2014, 2}, WriteOffDocuments::Joint), AbortError);
+            EXPECT_THROW(module.writeOffMonth(assets, {2014, 2}, WriteOffDocuments::Joint), AbortError);
         else
-            module.WriteOffMonth(assets, {2014, 2}, WriteOffDocuments::Joint);
+            module.writeOffMonth(assets, {2014, 2}, WriteOffDocuments::Joint);
         EXPECT_TRUE(user.take().contains("mają teraz inną kwotę niż na swoich dowodach wewnętrznych:\r- nr 1/2014"));
         EXPECT_EQ(shownDocuments(),
                   answer == Answer::No ? "2014-02-28 13 200.00" : "2014-02-28 13 200.00; 2014-02-28 13 150.00");
@@ -485,18 +485,18 @@ TEST_F(Assets, AWriteOffDoneAgainWithAnotherAmountLeavesItsDocument)
 TEST_F(Assets, AWriteOffWhoseCostWasCancelledGetsANewDocument)
 {
     addAsset();
-    module.WriteOffMonth(assets, {2014, 2}, WriteOffDocuments::Joint);
+    module.writeOffMonth(assets, {2014, 2}, WriteOffDocuments::Joint);
     goToMonth(2014, 2);
     user.answer(Answer::Yes);
     module.UndoAssetWriteOff({2014, 2}, BothTracks);
-    StoreInternalDocument({.date = {2014, 2, 28}, .positions = {{13, -200}}});
+    storeInternalDocument({.date = {2014, 2, 28}, .positions = {{13, -200}}});
     user.answer(Answer::No); // the first document doesn't make it a cost any more
-    module.WriteOffMonth(assets, {2014, 2}, WriteOffDocuments::Joint);
+    module.writeOffMonth(assets, {2014, 2}, WriteOffDocuments::Joint);
     EXPECT_EQ(shownDocuments(), "2014-02-28 13 200.00; 2014-02-28 13 -200.00; 2014-02-28 13 200.00");
     goToMonth(2014, 2);
     EXPECT_EQ(months["Nr dowodu"].asString(), "3/2014");
     user.take();
-    module.WriteOffMonth(assets, {2014, 3}, WriteOffDocuments::Joint);
+    module.writeOffMonth(assets, {2014, 3}, WriteOffDocuments::Joint);
     EXPECT_EQ(user.take(), "");
 }
 
@@ -507,10 +507,10 @@ TEST_F(Assets, WhatEarlierRunsLeftOutIsOffered)
                              "kosztów drugi raz.\rUtworzyć dowody także za te miesiące?";
     addAsset();
     user.answer(Answer::Yes);
-    module.WriteOffMonth(assets, {2014, 3}, WriteOffDocuments::None);
+    module.writeOffMonth(assets, {2014, 3}, WriteOffDocuments::None);
     user.take();
     user.answer(Answer::No);
-    module.WriteOffMonth(assets, {2014, 4}, WriteOffDocuments::Joint);
+    module.writeOffMonth(assets, {2014, 4}, WriteOffDocuments::Joint);
     EXPECT_EQ(user.take(), question);
     EXPECT_EQ(shownDocuments(), "2014-04-30 13 200.00");
     goToMonth(2014, 4);
@@ -525,13 +525,13 @@ TEST_F(Assets, ARunThatBeganInAYearOffersWhatThatYearLeftOut)
     storeUncounted(R"(INSERT INTO firm."KSIEGA"("@I","Data wpisu","Rozchod") VALUES(1,'2014-01-02',5))");
     addAsset();
     user.answer(Answer::Yes);
-    module.WriteOffMonth(assets, {2014, 3}, WriteOffDocuments::None);
+    module.writeOffMonth(assets, {2014, 3}, WriteOffDocuments::None);
     user.answer(Answer::No);
-    module.WriteOffMonth(assets, {2014, 4}, WriteOffDocuments::Joint);
+    module.writeOffMonth(assets, {2014, 4}, WriteOffDocuments::Joint);
     user.take();
     user.answer(Answer::Yes);
     user.answer(Answer::Yes);
-    module.WriteOffMonth(assets, {2015, 1}, WriteOffDocuments::Joint);
+    module.writeOffMonth(assets, {2015, 1}, WriteOffDocuments::Joint);
     EXPECT_THAT(user.take().toStdString(), HasSubstr("Wcześniejsze odpisy (LUTY 2014 - MARZEC 2014)"));
     EXPECT_THAT(shownDocuments(), StartsWith("2014-02-28 13 200.00; 2014-03-31 13 200.00; "));
 }
@@ -541,11 +541,11 @@ TEST_F(Assets, WhatCameOverWithoutDocumentsIsLeftAlone)
     storeUncounted(R"(INSERT INTO firm."KSIEGA"("@I","Data wpisu","Rozchod") VALUES(1,'2014-01-02',5))");
     addAsset();
     user.answer(Answer::Yes);
-    module.WriteOffMonth(assets, {2014, 12}, WriteOffDocuments::None);
+    module.writeOffMonth(assets, {2014, 12}, WriteOffDocuments::None);
     user.answer(Answer::No); // asked once
-    module.WriteOffMonth(assets, {2015, 1}, WriteOffDocuments::Joint);
+    module.writeOffMonth(assets, {2015, 1}, WriteOffDocuments::Joint);
     user.take();
-    module.WriteOffMonth(assets, {2015, 2}, WriteOffDocuments::Joint);
+    module.writeOffMonth(assets, {2015, 2}, WriteOffDocuments::Joint);
     EXPECT_EQ(user.take(), "");
 }
 
@@ -554,11 +554,11 @@ TEST_F(Assets, TheLastMonthOfAPlanIsNotForgotten)
     storeUncounted(R"(INSERT INTO firm."KSIEGA"("@I","Data wpisu","Rozchod") VALUES(1,'2014-01-02',5))");
     addAsset(300); // 5.00 a month until January 2019
     user.answer(Answer::Yes);
-    module.WriteOffMonth(assets, {2018, 12}, WriteOffDocuments::None);
+    module.writeOffMonth(assets, {2018, 12}, WriteOffDocuments::None);
     user.take();
     user.answer(Answer::Yes);
     user.answer(Answer::No); // documents of the years before
-    module.WriteOffMonth(assets, {2019, 2}, WriteOffDocuments::Joint);
+    module.writeOffMonth(assets, {2019, 2}, WriteOffDocuments::Joint);
     EXPECT_EQ(shownDocuments(), "2019-01-31 13 5.00");
 }
 
@@ -572,7 +572,7 @@ TEST_F(Assets, WhatWasBoughtAfterLastDecembersRunIsWrittenOffInThisOne)
     assets["Wartosc poczatkowa"] = 2400;
     assets.post();
     user.answer(Answer::Yes); // December is missing
-    module.WriteOffMonth(assets, {2015, 12}, WriteOffDocuments::None);
+    module.writeOffMonth(assets, {2015, 12}, WriteOffDocuments::None);
     EXPECT_EQ(assets["Dotychczasowy odpis"].asCurrency(), 2400);
     user.take();
 }
@@ -586,7 +586,7 @@ TEST_F(Assets, OnlyTheCostOfASeparateTrackIsBooked)
     assets["Oddzielna amortyzacja"] = true;
     assets["Wartosc poczatkowa P"] = 150000;
     assets.post();
-    module.WriteOffMonth(assets, {2014, 2}, WriteOffDocuments::OneEach);
+    module.writeOffMonth(assets, {2014, 2}, WriteOffDocuments::OneEach);
     EXPECT_EQ(shownDocuments(), "2014-02-28 13 2500.00");
     const auto number = [this] {
         goToMonth(2014, 2);
@@ -604,7 +604,7 @@ TEST_F(Assets, ADocumentFollowsTheValueThatIsPutRight)
 {
     addAsset();
     addOperation(OperationKind::Improvement, {2014, 2, 28}, 36000); // ten times too much
-    module.WriteOffMonth(assets, {2014, 2}, WriteOffDocuments::OneEach);
+    module.writeOffMonth(assets, {2014, 2}, WriteOffDocuments::OneEach);
     const auto textAfter = [this](Currency value) {
         user.answer(Answer::Yes); // the month is written off
         operations.edit();
@@ -627,7 +627,7 @@ TEST_F(Assets, TheCostOfATrackIsBookedWhenTheOtherHasNoPlan)
     assets["Metoda"] = int(DepreciationMethod::OneOff); // by the books at once, for taxes in five years
     assets.post();
     for (const int month : {1, 2, 3})
-        module.WriteOffMonth(assets, {2014, month}, WriteOffDocuments::Joint);
+        module.writeOffMonth(assets, {2014, month}, WriteOffDocuments::Joint);
     EXPECT_EQ(shownDocuments(), "2014-02-28 13 40.00; 2014-03-31 13 40.00");
 }
 
@@ -684,7 +684,7 @@ TEST_F(Assets, AWriteOffStaysThatAColleagueBooksOrClosesDuringTheQuestion)
     } asked;
     addAsset();
     goToMonth(2014, 3);
-    module.WriteOffMonth(assets, {2014, 4}, WriteOffDocuments::None);
+    module.writeOffMonth(assets, {2014, 4}, WriteOffDocuments::None);
     const auto all = shown(201402, 201404);
     const auto refused = [&](const char *why) {
         for (const std::function<void()> &undo :

@@ -19,7 +19,7 @@ struct Banks : testing::Test {
               R"("BANK"("@I","Nazwa","Nr banku") VALUES(1,'Zachodni','10901522'),(2,'Narodowy','10101023-'))"})
             database().exec("INSERT INTO bin." + QString(row));
         dataModule<TdtmBanks>();
-        DM().LocateCurrentFirm();
+        DM().locateCurrentFirm();
         DM().BankT.EnsureOpen();
         accounts.EnsureOpen();
     }
@@ -141,7 +141,7 @@ TEST_F(Banks, EachFirmHasOneDefaultAccountForEachCurrency)
     EXPECT_EQ(defaults(), "Główny,Euro,Drugiej");
 
     accounts.first();
-    accounts.StoreBuffer();
+    accounts.storeBuffer();
     accounts.FillFromBuffer = true;
     accounts.append();
     EXPECT_FALSE(accounts["Domyślny"].asBoolean()) << "a copy doesn't take the mark away";

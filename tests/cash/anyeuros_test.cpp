@@ -71,7 +71,7 @@ struct AnyEuros : CashTest, testing::WithParamInterface<int> {
             cash.tblKP["@IKontrah"] = contractor("HANS");
             if (cash.tblKP["@IWalutaR"].asInteger() != euro)
                 cash.tblKP["@IWalutaR"] = euro;
-            cash.PayInstalments({asked});
+            cash.pay({asked});
         } else {
             if (number(2))
                 cash.tblKP["@IKontrah"] = contractor("HANS");
@@ -104,9 +104,9 @@ struct AnyEuros : CashTest, testing::WithParamInterface<int> {
                   open = any(R"("PLATNOSC" WHERE "@IDoc">0 AND coalesce("Paid",0)=0)" + ofSide),
                   joined = any(R"("PLATNOSC" WHERE "@IDoc">0 AND "@IKP">0)" + ofSide);
         if (number(3) == 0 && joined != 0)
-            TakeApart({joined});
+            dissociateItems({joined});
         else if (free != 0 && open != 0)
-            AssociateItems({free, open}, date());
+            associateItems({free, open}, date());
     }
     void work()
     {
@@ -132,7 +132,7 @@ struct AnyEuros : CashTest, testing::WithParamInterface<int> {
     {
         const QDate from(2013, month, 1), to = from.addMonths(1).addDays(-1);
         try {
-            MakeExchangeDifferences({to, from, to});
+            makeExchangeDifferences({to, from, to});
         } catch (const Error &) { // there are none
         }
     }

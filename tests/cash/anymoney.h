@@ -47,7 +47,7 @@ struct AnyMoney : CashTest {
         if (foreign && number(2))
             entries["VatInPLN"] = true;
         const Choices modes =
-            offeredVatModes(BooksOfFirm(), BooksOfFirm().method, EntryKind(entries["Rodzaj"].asInteger()), 2013);
+            offeredVatModes(booksOfFirm(), booksOfFirm().method, EntryKind(entries["Rodzaj"].asInteger()), 2013);
         if (!modes.isEmpty()) // the firm pays VAT
             entries["Sposob rozlicz. vat"] = modes[number(int(modes.size()))].code;
         entries.post();
@@ -141,14 +141,14 @@ struct AnyMoney : CashTest {
     void payInCash()
     {
         const int payment = number(3) ? anyOf("PLATNOSC", isOpen) : 0;
-        const Row row = payment == 0 ? Row() : StoredRows("PLATNOSC", R"("@I"=?1)", {payment})[0];
+        const Row row = payment == 0 ? Row() : storedRows("PLATNOSC", R"("@I"=?1)", {payment})[0];
         const int side = payment == 0 ? number(2) : row["Rodzaj"].asInteger();
         const int buyer = payment == 0 ? contractor(name()) : row["@IKontrah"].asInteger();
         const int currency = payment == 0 ? (number(3) ? zloty : euro) : row["@IWalutaToPay"].asInteger();
         const Currency part = payment != 0 && number(2) ? Currency() : amount();
         const QDate day = date();
         if (payment != 0)
-            AskAboutPaidVat({{payment, day, part}});
+            askAboutPaidVat({{payment, day, part}});
         item({.report = m_other != 0 && number(4) == 0 ? m_other : m_report,
               .kind = side == 0 ? CashItemKind::Receipt : CashItemKind::Payment,
               .date = day.startOfDay(),
@@ -176,7 +176,7 @@ struct AnyMoney : CashTest {
             cash.tblKP["Kurs"].clear();
         for (int chosen = number(3); chosen >= 0; --chosen)
             if (const int instalment = anyOf("PLATNOSC", isOpen + ofBuyer))
-                cash.PayInstalments({instalment});
+                cash.pay({instalment});
         if (number(2)) {
             cash.tblKPPoz.isEmpty() || number(3) == 0 ? cash.tblKPPoz.append() : cash.tblKPPoz.edit();
             cash.tblKPPoz["PaidWaluta"] = amount();
@@ -237,11 +237,11 @@ struct AnyMoney : CashTest {
         const auto [one, same] = anyUnsettled();
         switch (number(4)) {
         case 0:
-            DivideItem(one, amount(), date().addDays(30));
+            divideItem(one, amount(), date().addDays(30));
             break;
         case 1:
             if (const int other = anyOf("PLATNOSC", same + isOpen))
-                MergeItems({one, other}, one);
+                mergeItems({one, other}, one);
             break;
         default:
             associate();
@@ -252,11 +252,11 @@ struct AnyMoney : CashTest {
         const auto [one, same] = anyUnsettled();
         QList<int> chosen{one};
         if (const int typed = number(4) == 0 ? anyOf("PLATNOSC", same + isPaidByHand) : 0)
-            return AssociateItems({one, typed}, date());
+            return associateItems({one, typed}, date());
         for (int i = number(3); i >= 0; --i)
             if (const int other = anyOf("PLATNOSC", same + isOpen); other != 0 && !chosen.contains(other))
                 chosen << other;
-        AssociateItems(chosen, date());
+        associateItems(chosen, date());
     }
     /// Somebody paid by mistake, and has his money back.
     void giveBack()
@@ -278,7 +278,7 @@ struct AnyMoney : CashTest {
             if (const int one = anyOf("PLATNOSC", R"("@IKomp">0 OR ("@IKP">0 AND "@IDoc">0))"))
                 chosen << one;
         if (!chosen.isEmpty())
-            TakeApart(chosen.values());
+            dissociateItems(chosen.values());
     }
     void removeDocument()
     {

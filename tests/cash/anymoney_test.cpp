@@ -18,7 +18,7 @@ struct BooksWithReport : AnyMoney {
             work(step);
         database().exec(R"(UPDATE firm."PLATNOSC" SET "Data wyst.noty ods."='2013-02-01' WHERE "@IKP">0 AND "@I"%3=0)");
         cash.tblKasa.BeforeDeleteConfirmation = cash.tblKP.BeforeDeleteConfirmation = false;
-        cash.ShowStored();
+        cash.showStored();
         cash.tblKasa.Locate("@I", {m_report});
     }
     void TestBody() override { }
@@ -114,7 +114,7 @@ struct BooksToThin : BooksWithReport {
     void highlight(const QList<int> &marked)
     {
         entries.UnhighlightAll();
-        entries.HighlightRows(marked, true);
+        entries.highlightRows(marked, true);
     }
 
     void deleteTogether()

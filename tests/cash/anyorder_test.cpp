@@ -30,7 +30,7 @@ struct AnyPapers : Months {
         std::vector<Paper> papers;
         for (int i = 0; i < 12; ++i) {
             const auto kind = number(2) ? EntryKind::Sale : EntryKind::Purchase;
-            const Choices modes = offeredVatModes(BooksOfFirm(), BooksOfFirm().method, kind, 2013);
+            const Choices modes = offeredVatModes(booksOfFirm(), booksOfFirm().method, kind, 2013);
             papers.push_back({.kind = kind,
                               .number = QString("FV %1").arg(i),
                               .buyer = name(),
@@ -130,7 +130,7 @@ struct AnyPapers : Months {
         if (open == 0)
             return;
         if (payment.isInCash) {
-            const Row row = StoredRows("PLATNOSC", R"("@I"=?1)", {open})[0];
+            const Row row = storedRows("PLATNOSC", R"("@I"=?1)", {open})[0];
             item(
                 {.report = m_report,
                  .kind = row["Rodzaj"].asInteger() == 0 ? CashItemKind::Receipt : CashItemKind::Payment,

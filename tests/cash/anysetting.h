@@ -75,7 +75,7 @@ struct AnySetting : Months {
         EXPECT_EQ(everything(), before) << m_setting.toStdString() << " put back";
         const std::string declared = declare(); // those that were opened meanwhile, and new ones in their place
         database().exec(R"(DELETE FROM firm."VAT7" WHERE coalesce("Closed",0)=0)");
-        vat.tblVat7.ShowWritten();
+        vat.tblVat7.showWritten();
         EXPECT_EQ(declared, declare()) << m_setting.toStdString() << " was wrong when VAT-7 was opened";
     }
     /// What VAT-7 says now, or why it can't be opened.

@@ -64,7 +64,7 @@ struct AnyStory : AnySetting, testing::WithParamInterface<int> {
                 entries["Termin"].setValue(due);
         };
         const int what = number(5);
-        if (what < 2 && entries["IsVat"].asBoolean() && !ledger.current.IsVatLedger())
+        if (what < 2 && entries["IsVat"].asBoolean() && !ledger.current.isVatLedger())
             return; // its firm pays none now: an amount would be the whole one
         entries.edit();
         switch (what) {
@@ -94,10 +94,10 @@ struct AnyStory : AnySetting, testing::WithParamInterface<int> {
             break;
         case 4:
             m_told = "position";
-            const auto own = ledger.positions.CopyPositions();
+            const auto own = ledger.positions.copyPositions();
             while (!positions.isEmpty())
                 positions.remove();
-            ledger.positions.PastePositions(own);
+            ledger.positions.pastePositions(own);
         }
         entries.post();
         EXPECT_EQ(everything(), before) << m_told << " typed back";
@@ -166,7 +166,7 @@ struct AnyStory : AnySetting, testing::WithParamInterface<int> {
             const QSet<int> since = keysOf("PLATNOSC", linked) - before;
             if (since.isEmpty())
                 return;
-            TakeApart({*since.begin()});
+            dissociateItems({*since.begin()});
         }
     }
     void divideAndMerge()
@@ -175,10 +175,10 @@ struct AnyStory : AnySetting, testing::WithParamInterface<int> {
         if (one == 0)
             return;
         const QSet<int> before = keysOf("PLATNOSC");
-        DivideItem(one, amount(), date().addDays(90));
+        divideItem(one, amount(), date().addDays(90));
         m_isUndoing = true;
         for (const int part : keysOf("PLATNOSC") - before)
-            MergeItems({one, part}, one);
+            mergeItems({one, part}, one);
     }
     void addAndRemove()
     {
@@ -195,12 +195,12 @@ struct AnyStory : AnySetting, testing::WithParamInterface<int> {
     void closeBooks()
     {
         const QDate until = number(2) ? QDate(2013, 1, 31) : date();
-        ChangeClosingDates(until, number(2) ? until : QDate());
+        changeClosingDates(until, number(2) ? until : QDate());
         m_closed = inClosedBooks();
     }
     void openBooks()
     {
-        ChangeClosingDates({}, {});
+        changeClosingDates({}, {});
         m_closed.reset();
     }
     static std::string inClosedBooks()
@@ -294,14 +294,14 @@ struct AnyStory : AnySetting, testing::WithParamInterface<int> {
                   second = instalmentOf(type({kind, partner, "FP " + count}, 246));
         if (first == 0 || second == 0) // paid in cash, as the contractor's card says
             return;
-        AskAboutPaidVat({{first, {2013, 1, 16}}});
+        askAboutPaidVat({{first, {2013, 1, 16}}});
         item({.report = m_report,
               .kind = kind == EntryKind::Sale ? CashItemKind::Receipt : CashItemKind::Payment,
               .date = QDate(2013, 1, 16).startOfDay(),
               .contractor = partner,
               .settlementCurrency = zloty,
               .payments = {{.payment = first, .amount = 300}}});
-        AssociateItems({anyOf("PLATNOSC", isFree + QString(R"( AND "Nr_faktury"='FN %1')").arg(count)), second},
+        associateItems({anyOf("PLATNOSC", isFree + QString(R"( AND "Nr_faktury"='FN %1')").arg(count)), second},
                        date());
         const int joined = entries["@I"].asInteger();
         EXPECT_FALSE(hasRows(R"(firm."KSIEGVAT" v JOIN firm."KSIEGA" k ON k."@I"=v."@IKsiega" WHERE k."@I"=?1
@@ -349,7 +349,7 @@ struct AnyStory : AnySetting, testing::WithParamInterface<int> {
     {
         const QDate from(2013, month, 1), to = from.addMonths(1).addDays(-1);
         try {
-            const int made = MakeExchangeDifferences({to, from, to}).id;
+            const int made = makeExchangeDifferences({to, from, to}).id;
             EXPECT_EQ(stored("SELECT round(coalesce(sum(" + BookedDifference
                              + R"(),0)-"d"."Kwota",2) FROM firm."DOWWEW" AS "d"
                              JOIN firm."PLATNOSC" AS "p" ON "p"."@IRozniceKursDW"="d"."@I"
@@ -435,7 +435,7 @@ TEST_P(AnyStory, TheBooksStayRight)
         if (step % 20 == 5)
             changeCard(step % 40 == 5 ? "ANNA" : "BASIA");
         if (step == 40 || step == 80)
-            assets.WriteOffMonth(assets.tblST, {2013, 1 + step / 40}, WriteOffDocuments::None);
+            assets.writeOffMonth(assets.tblST, {2013, 1 + step / 40}, WriteOffDocuments::None);
         if (step == 60 || step == 90)
             correctUnpaidCosts(step / 30);
         if (step == 50 || step == 70)
@@ -482,7 +482,7 @@ TEST_P(AnyStory, TheBooksStayRight)
         }
     }
     user.told.clear();
-    vat.OpenVat7Year(2013);
+    vat.openVat7Year(2013);
     EXPECT_TRUE(isOutdated || !user.told.join(' ').contains("zmieniły się od czasu zamknięcia"))
         << user.told.join('\n');
     correctUnpaidCosts(4);

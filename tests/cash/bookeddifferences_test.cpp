@@ -42,21 +42,21 @@ struct BookedDifferences : CashTest {
         cash.tblKP.append();
         cash.tblKP["@IKontrah"] = contractor("HANS");
         cash.tblKP["Kurs"] = 4.2_zl;
-        cash.PayInstalments({inReport});
+        cash.pay({inReport});
         cash.tblKP.post();
         for (const auto &[payment, amount] : {std::pair{byHand, 100}, {partly, 40}, {inZloty, 100}})
-            payments.ChangePayments(payments.DocumentOf(payment), [&](const Payments &rows) {
+            payments.ChangePayments(payments.documentOf(payment), [&](const Payments &rows) {
                 return payInstalment(rows, payment, amount, {payment == inZloty ? Currency(1) : 4.3_zl}, {2013, 1, 8},
                                      payments.CashFormId());
             });
-        AssociateItems({setOff, owed}, {2013, 1, 16});
-        MakeExchangeDifferences({{2013, 1, 31}, {2013, 1, 1}, {2013, 1, 31}});
+        associateItems({setOff, owed}, {2013, 1, 16});
+        makeExchangeDifferences({{2013, 1, 31}, {2013, 1, 1}, {2013, 1, 31}});
         entries.refresh();
         entries.BeforeDeleteConfirmation = cash.tblKPPoz.BeforeDeleteConfirmation = false;
     }
 
     void TestBody() override { }
-    void show(int payment) { ASSERT_TRUE(entries.Locate("@I", {payments.DocumentOf(payment).id})); }
+    void show(int payment) { ASSERT_TRUE(entries.Locate("@I", {payments.documentOf(payment).id})); }
     void edit(int payment)
     {
         show(payment);
@@ -163,30 +163,30 @@ const Change changes[]{
          t.payments.tblPlatnosc.remove();
          t.entries.post();
      }},
-    {"it is taken off in the settlements", 1, [](BookedDifferences &t) { TakeApart({t.inReport}); }},
+    {"it is taken off in the settlements", 1, [](BookedDifferences &t) { dissociateItems({t.inReport}); }},
     {"… while its invoice is typed", 1,
      [](BookedDifferences &t) {
          t.edit(t.inReport);
-         TakeApart({t.inReport});
+         dissociateItems({t.inReport});
          t.entries.post();
      }},
-    {"a set-off is taken back", 1, [](BookedDifferences &t) { TakeApart({t.setOff}); }},
+    {"a set-off is taken back", 1, [](BookedDifferences &t) { dissociateItems({t.setOff}); }},
     {"what was typed gets into a report on another day", 1,
      [](BookedDifferences &t) {
          t.cash.tblKP.append();
-         t.cash.PayInstalments({t.byHand});
+         t.cash.pay({t.byHand});
          t.cash.tblKP.post();
      }},
-    {"… on its day", 0, [](BookedDifferences &t) { BookAutomatically(t.cash.CurrentReport(), 0, {t.byHand}); }},
+    {"… on its day", 0, [](BookedDifferences &t) { bookAutomatically(t.cash.currentReport(), 0, {t.byHand}); }},
     {"the rest of its invoice is divided, and paid", 0,
      [](BookedDifferences &t) {
          const int rest = database()
                               .value(R"(SELECT "@I" FROM firm."PLATNOSC" WHERE "@IDoc"=?1 AND "Paid" IS NULL)",
-                                     {t.payments.DocumentOf(t.partly).id})
+                                     {t.payments.documentOf(t.partly).id})
                               .toInt();
-         DivideItem(rest, 20, {2013, 3, 1});
+         divideItem(rest, 20, {2013, 3, 1});
          t.cash.tblKP.append();
-         t.cash.PayInstalments({rest});
+         t.cash.pay({rest});
          t.cash.tblKP.post();
      }},
     {"an invoice in zł", 0,

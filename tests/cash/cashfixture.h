@@ -18,7 +18,7 @@ struct CashTest : BooksTest {
         dates.periodKind = WholeYear;
         session().setDates(dates);
         database().exec(R"(INSERT INTO bin."WALUTY"("@I","NAZWA_NUM") VALUES(2,?1),(3,?2))",
-                        {CurrencyPlace("EUR"), CurrencyPlace("HUF")});
+                        {currencyPlace("EUR"), currencyPlace("HUF")});
         for (const auto &[day, euros, forints] :
              {std::tuple{14, 4.12, 1.4}, {15, 4.125, 1.41}, {16, 4.13, 1.43}, {17, 4.14, 1.435}})
             storeUncounted(QString(R"(INSERT INTO bin."WALPOZ"("@I","@I_WALUTY","DATA","KURS")
@@ -95,7 +95,7 @@ struct CashTest : BooksTest {
         cash.tblKasa.post();
         return cash.tblKasa["@I"].asInteger();
     }
-    static int item(const CashItemValues &values) { return BookCashItems({values})[0]; }
+    static int item(const CashItemValues &values) { return bookCashItems({values})[0]; }
     static QDateTime day(int day) { return QDate(2013, 1, day).startOfDay(); }
 
     // What the stories of the books tell, a line each.

@@ -108,7 +108,7 @@ std::vector<std::pair<const char *, EditedItem::Work>> EditedItem::edits() const
         {"another one comes instead",
          [this](TdtmKasa &cash) {
              takeOff(cash, "FV 2");
-             cash.PayInstalments({third});
+             cash.pay({third});
          }},
         {"less is paid", [](TdtmKasa &cash) { typePaid(cash, "FV 2", 20); }},
         {"more is paid", [](TdtmKasa &cash) { typePaid(cash, "FV 1", 123); }},
@@ -129,7 +129,7 @@ TEST_F(EditedItem, OfAProgramThatDiedGoesBackBeforeAnybodyIsAskedAboutIt)
     crash([](TdtmKasa &cash) { takeOff(cash, "FV 1"); });
     EXPECT_NE(documents(), before);
     user.take();
-    AskAboutTyping({2013, 1, 1}, {2013, 1, 31});
+    askAboutTyping({2013, 1, 1}, {2013, 1, 31});
     EXPECT_FALSE(user.take().contains("ktoś"));
     EXPECT_EQ(documents(), before);
 }
@@ -185,7 +185,7 @@ TEST_F(EditedItem, FromAStatementOrInEuroComesBackToo)
                               .rate = 4,
                               .payments = {{inEuro, 60_zl}}});
     const std::tuple<const char *, int, Work> cases[]{
-        {"its money pays a document", fromBank, [this](TdtmKasa &cash) { cash.PayInstalments({third}); }},
+        {"its money pays a document", fromBank, [this](TdtmKasa &cash) { cash.pay({third}); }},
         {"another rate", foreign, [](TdtmKasa &cash) { cash.tblKP["Kurs"] = 4.2_zl; }},
         {"a document in euro is taken off", foreign, [](TdtmKasa &cash) { takeOff(cash, "FV 4"); }},
     };
@@ -217,7 +217,7 @@ TEST_F(EditedItem, OfAProgramThatDiedGoesBackWithTheInvoiceThatItPays)
         payments.post();
         cash.tblKP.append();
         cash.tblKP["@IKontrah"] = contractor("ŻÓŁW");
-        cash.PayInstalments({third});
+        cash.pay({third});
     });
     EXPECT_NE(all(), before);
     DataModules::firmChanged();
@@ -277,7 +277,7 @@ TEST_F(EditedItem, LeavesAloneWhatOthersHavePaidSince)
                                    .value(R"(SELECT "@I" FROM firm."PLATNOSC" WHERE "Nr_faktury"='FV 1'
                                              AND "Paid" IS NULL)")
                                    .toInt();
-        payments.ChangePayments(payments.DocumentOf(instalment), [&](const Payments &rows) {
+        payments.ChangePayments(payments.documentOf(instalment), [&](const Payments &rows) {
             return payInstalment(rows, instalment, open, {1}, {2013, 1, 14}, payments.TransferFormId());
         });
         user.take();
@@ -302,7 +302,7 @@ TEST_F(EditedItem, StaysWhenWhatItPaidCantBeRead)
               "Sprawdź tę pozycję i popraw.");
     TdtmKasa &cash = atItem();
     cash.tblKP.edit();
-    cash.PayInstalments({first});
+    cash.pay({first});
     cash.tblKP.post();
 }
 
@@ -347,7 +347,7 @@ TEST_F(CashItemCutOff, WaitsForItsTypist)
         openBooksAs(2);
         TdtmKasa &cash = atItem();
         EXPECT_THROW(cash.ToggleClosed(), Error);
-        EXPECT_THROW(RefuseContractorsTypedElsewhere({7}), Error) << "whether they have paid isn't sure";
+        EXPECT_THROW(refuseContractorsTypedElsewhere({7}), Error) << "whether they have paid isn't sure";
         messages.answer(Answer::No);
         EXPECT_THROW(cash.tblKP.edit(), AbortError);
         EXPECT_EQ(paid(), "40 40") << "still his";
@@ -380,7 +380,7 @@ TEST_F(CashItemCutOff, WaitsForItsTypist)
     storeUncounted(R"(INSERT INTO firm."KSIEGA"("@I","Rodzaj","@IKontrah","Data wpisu") VALUES(1,0,7,'2014-03-05'))");
     storeUncounted(R"(INSERT INTO firm."PLATNOSC"("@I","@IDoc","@IKontrah","Rodzaj","ToPay","ToPayWaluta","Termin")
                       VALUES(70,1,7,0,60,60,'2014-03-19'))");
-    EXPECT_THAT([&] { cash.PayInstalments({70}); }, ThrowsMessage<Error>(HasSubstr("Zrezygnuj ze zmian")));
+    EXPECT_THAT([&] { cash.pay({70}); }, ThrowsMessage<Error>(HasSubstr("Zrezygnuj ze zmian")));
     EXPECT_THROW(cash.tblKP.post(), Error);
     cash.tblKP.cancel();
     EXPECT_EQ(paid(), "100 100");

@@ -79,7 +79,7 @@ struct Months : AnyMoney {
             + part("VAT", R"(SELECT k."Nr dowodu",v."Rodzaj",v."Vat%",v."Data Vat",sum(v."Netto"),sum(v."Vat")
                              FROM firm."KSIEGVAT" v JOIN firm."KSIEGA" k ON k."@I"=v."@IKsiega"
                              GROUP BY 1,2,3,4 ORDER BY 1,2,3,4)")
-            + "VAT-UE: " + (FilesEuSummariesMonthly({2013, 1, 1}) ? "months\n" : "quarters\n")
+            + "VAT-UE: " + (filesEuSummariesMonthly({2013, 1, 1}) ? "months\n" : "quarters\n")
             + part("cash", R"(SELECT c."Skrot",i."Data",i."Obrot_WN",i."Obrot_MA" FROM firm."KP" i
                               LEFT JOIN firm."KONTRAH" c ON c."@I"=i."@IKontrah" ORDER BY 1,2,3,4)")
             + part("desks", R"(SELECT "Saldo" FROM firm."KASA" ORDER BY "@I")")
@@ -88,13 +88,13 @@ struct Months : AnyMoney {
     }
     std::string declarations()
     {
-        vat.OpenVat7Year(2013, true);
+        vat.openVat7Year(2013, true);
         return stored(R"(SELECT "Miesiac","Vs_razem","Vz_razem","V_do_zaplaty","V_do_przen"
                          FROM firm."VAT7" ORDER BY "Miesiac")");
     }
     void declareJanuary()
     {
-        vat.OpenVat7Year(2013);
+        vat.openVat7Year(2013);
         vat.tblVat7.EnsureOpen();
         ASSERT_TRUE(vat.tblVat7.Locate("Miesiac", {0}));
         vat.tblVat7.edit();

@@ -85,13 +85,13 @@ struct RandomWalk : CashTest, testing::WithParamInterface<int> {
         if (action == 0)
             book({.amount = someAmount(), .side = side, .text = "zaliczka"}, side);
         else if (action == 1)
-            AssociateItems(some(keys([=](const SettlementItem &i) { return i.isFree() && i.side == side; }), 3)
+            associateItems(some(keys([=](const SettlementItem &i) { return i.isFree() && i.side == side; }), 3)
                                + some(keys([=](const SettlementItem &i) { return i.isOpen() && i.side == side; }), 3),
                            {2013, 1, 17});
         else if (action == 2)
-            AssociateItems(some(open, 5), {2013, 1, 17});
+            associateItems(some(open, 5), {2013, 1, 17});
         else if (action == 3)
-            TakeApart(some(keys([](const SettlementItem &) { return true; }), 4));
+            dissociateItems(some(keys([](const SettlementItem &) { return true; }), 4));
         else if (action == 8)
             removeItem();
         else if (action == 9)
@@ -102,12 +102,12 @@ struct RandomWalk : CashTest, testing::WithParamInterface<int> {
             const SettlementItem paid = itemsOf({oneOf(unbooked)})[0]; // some by hand already
             book({.payment = paid.id, .amount = someOf(paid.toPay.foreign)}, paid.side);
         } else if (action == 5)
-            DivideItem(instalment, someOf(chosen.toPay.foreign), {2013, 2, 1 + below(20)});
+            divideItem(instalment, someOf(chosen.toPay.foreign), {2013, 2, 1 + below(20)});
         else if (action == 6)
-            MergeItems(keys([&](const SettlementItem &i) { return i.isOpen() && i.document == chosen.document; }),
+            mergeItems(keys([&](const SettlementItem &i) { return i.isOpen() && i.document == chosen.document; }),
                        instalment);
         else
-            payments.ChangePayments(payments.DocumentOf(instalment), [&](const Payments &rows) {
+            payments.ChangePayments(payments.documentOf(instalment), [&](const Payments &rows) {
                 return payInstalment(rows, instalment, someOf(chosen.toPay.foreign),
                                      {isForeign ? 4.25_zl : Currency(1)}, {2013, 1, 16}, payments.TransferFormId());
             });

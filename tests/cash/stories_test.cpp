@@ -50,7 +50,7 @@ TEST_F(CashTest, WhatIsPaidTooMuchIsAnAdvance)
     report(1, 31);
     cash.tblKP.append();
     cash.tblKP["@IKontrah"] = contractor("KOWALSKI JAN");
-    cash.PayInstalments({asked});
+    cash.pay({asked});
     cash.tblKPPoz.edit();
     cash.tblKPPoz["PaidWaluta"] = 130;
     user.answer(Answer::Yes);
@@ -273,7 +273,7 @@ TEST_F(CashTest, NoReportIsAddedBeforeAClosedOne)
 TEST_F(CashTest, APaymentEnteredByHandStaysWhenItsReceiptGoes)
 {
     const int byHand = invoice(Sale, "FV 8", "ŻÓŁW", 200), open = invoice(Sale, "FV 9", "KOWALSKI JAN", 120);
-    payments.ChangePayments(payments.DocumentOf(byHand), [&](const Payments &rows) {
+    payments.ChangePayments(payments.documentOf(byHand), [&](const Payments &rows) {
         return payInstalment(rows, byHand, 200, {1}, {2013, 1, 10}, payments.CashFormId());
     });
     const auto all = [] {
@@ -297,7 +297,7 @@ TEST_F(CashTest, APaymentEnteredByHandStaysWhenItsReceiptGoes)
 TEST_F(CashTest, WhatACorrectedReceiptDividedIsOnePaymentAgain)
 {
     const int instalment = invoice(Sale, "FV 1", "ŻÓŁW", 100);
-    payments.ChangePayments(payments.DocumentOf(instalment), [&](const Payments &rows) {
+    payments.ChangePayments(payments.documentOf(instalment), [&](const Payments &rows) {
         return payInstalment(rows, instalment, 100, {1}, {2013, 1, 7}, payments.CashFormId());
     });
     const QString rows = R"(SELECT "Nr_faktury","ToPay","Paid","Data","KP","Termin" FROM firm."PLATNOSC")";

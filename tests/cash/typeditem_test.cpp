@@ -84,7 +84,7 @@ struct TypedItem : CashTest {
         QList<int> all;
         for (const Paid &paid : m_paid)
             all << paid.instalment;
-        cash.PayInstalments(all);
+        cash.pay(all);
         for (const Paid &paid : m_paid)
             typePart(paid, paid.part);
         cash.tblKP.post();
@@ -108,10 +108,10 @@ struct TypedItem : CashTest {
                 break;
             const Paid &paid = m_paid[i];
             tryWrong([&] {
-                cash.PayInstalments({paid.instalment});
+                cash.pay({paid.instalment});
                 takeOff(paid);
             });
-            cash.PayInstalments({paid.instalment});
+            cash.pay({paid.instalment});
         }
         for (const Paid &paid : m_paid) {
             tryWrong([&] { typePart(paid, paid.part.share(1, 2, 2)); });

@@ -82,7 +82,7 @@ TEST_F(Contractors, TransfersHaveTheNewNameUnlessTheirsWasTyped)
         change("Dane", "Młyn S.A.");
     }
     EXPECT_EQ(contractors["Nazwa 1"].asString(), "Młyn S.A.");
-    contractors.StoreBuffer();
+    contractors.storeBuffer();
     for (const bool copied : {false, true}) {
         contractors.FillFromBuffer = copied;
         contractors.append();
@@ -99,7 +99,7 @@ TEST_F(Contractors, ACopyKeepsItsCountry)
 {
     change("Nip", "DE123456789");
     const QString country = contractors["Kraj"].asString();
-    contractors.StoreBuffer();
+    contractors.storeBuffer();
     contractors.FillFromBuffer = true;
     contractors.append();
     EXPECT_EQ(contractors["Nip"].asString() + ' ' + contractors["Kraj"].asString(), "DE 123456789 " + country);
@@ -168,11 +168,11 @@ TEST_F(Contractors, HaveOneTruthAboutTheirAccount)
         return texts.join(", ").toStdString();
     };
     const int id = contractors["@I"].asInteger();
-    kdm.AddAccount(id, "11");
+    kdm.addAccount(id, "11");
     EXPECT_EQ(told(), "  11") << "somebody may have paid for him";
-    kdm.ReplaceAccount(id, "2 2");
+    kdm.replaceAccount(id, "2 2");
     EXPECT_EQ(told(), "2 2 22 11, 2 2 22 22*");
-    kdm.ReplaceAccount(id, "33");
+    kdm.replaceAccount(id, "33");
     EXPECT_EQ(told(), "33 33 11, 33 33 22, 33 33 33*");
     change("Uwagi", "nowy adres");
     EXPECT_EQ(told(), "33 33 11, 33 33 22, 33 33 33*");
@@ -182,7 +182,7 @@ TEST_F(Contractors, HaveOneTruthAboutTheirAccount)
     change("Uwagi", "x");
     EXPECT_EQ(told(), "44 44 11, 44 44 22, 44 44 33, 44 44 44*");
     database().exec(R"(UPDATE firm."KONTRAH" SET "BankKonto"='55')");
-    kdm.AddAccount(id, "66");
+    kdm.addAccount(id, "66");
     EXPECT_EQ(told(), "55 55 11, 55 55 22, 55 55 33, 55 55 44, 55 55 55*, 55 55 66");
 }
 
@@ -383,7 +383,7 @@ TEST(SharedContractors, LieInTheInstallationWithTheirDetails)
                                    JOIN bin."KONTRADR" a ON a."@IKontr"=k."@I"
                                    JOIN bin."KONTAB" b ON b."@IKontr"=k."@I")"),
               QList<QVariantList>({{"Młyn", "Młyn s.c.", 1}}));
-    EXPECT_EQ(dataModule<TdtmPlatnosc>().PaymentTermsOf(contractors["@I"].asInteger()).days, 21);
+    EXPECT_EQ(dataModule<TdtmPlatnosc>().paymentTermsOf(contractors["@I"].asInteger()).days, 21);
 }
 
 TEST(PostalCode, IsFoundInAnAddress)

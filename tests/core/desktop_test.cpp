@@ -11,6 +11,6 @@ TEST(Desktop, ATextThatNoEditorShowsIsToldAllTheSame)
     ScriptedMessages user;
     const auto pathAgain = qScopeGuard([path = qgetenv("PATH")] { qputenv("PATH", path); });
     qputenv("PATH", "");
-    ShowInEditor("ImpErr.txt", "1. FV 1");
+    showInEditor("ImpErr.txt", "1. FV 1");
     EXPECT_TRUE(user.take().endsWith("ImpErr.txt | 1. FV 1"));
 }

@@ -22,8 +22,8 @@ TEST(DetailRows, OnlyWhatDiffersIsWritten)
 {
     const OpenDatabase db;
     const QDate day(2026, 3, 1);
-    const auto store = [](const QList<ColumnValues> &rows) { return StoreDetailRows("KSIEGVAT", "@IKsiega", 7, rows); };
-    InsertRow("KSIEGVAT", {{"@IKsiega", 8}, {"Netto", 1}}); // of another entry
+    const auto store = [](const QList<ColumnValues> &rows) { return storeDetailRows("KSIEGVAT", "@IKsiega", 7, rows); };
+    insertRow("KSIEGVAT", {{"@IKsiega", 8}, {"Netto", 1}}); // of another entry
     EXPECT_TRUE(store({vatRow(10, 100.5_zl), vatRow(9, 50_zl, day), vatRow(9, 50_zl, day)}));
     EXPECT_EQ(vatRows(7), "2:100.5 3:502026-03-01 4:502026-03-01");
     EXPECT_FALSE(store({vatRow(9, 50_zl, day), vatRow(9, 50_zl, day), vatRow(10, 100.5_zl)})) << "in any order";

@@ -34,13 +34,13 @@ TEST_F(FiltersTest, PartsAreConditionsOfTheirOwn)
     table.RightsFilter = "[Nazwa]<>'E'";
     table.WindowFilter = "[Nazwa]>'A'";
     table.PropertiesFilter = "[Symbol]='P' OR [Symbol]='N'"; // an OR that must not undo the others
-    table.ApplyFilterParts(QzTable::WindowPart);
+    table.applyFilterParts(QzTable::WindowPart);
     EXPECT_EQ(rows(), "BCDE");
-    table.ApplyFilterParts();
+    table.applyFilterParts();
     EXPECT_EQ(rows(), "BCD");
 
     table.RightsFilter = "[Nazwa]='A') OR (1=1";
-    EXPECT_THROW(table.ApplyFilterParts(), Error);
+    EXPECT_THROW(table.applyFilterParts(), Error);
     EXPECT_EQ(rows(), ""); // a broken right shows nothing rather than everything
     table.RightsFilter = "[@I]<0";
     table.SetFilterWithBase("");
@@ -50,7 +50,7 @@ TEST_F(FiltersTest, PartsAreConditionsOfTheirOwn)
 TEST_F(FiltersTest, ATextThatCantBeReadLeavesTheRightsInForce)
 {
     table.RightsFilter = "[Nazwa]<'C'";
-    table.ApplyFilterParts();
+    table.applyFilterParts();
     EXPECT_THROW(table.PushFilter("[Nie ma]=1"), Error);
     EXPECT_THROW(FilteredMeanwhile(table, "[Nazwa]='"), Error);
     EXPECT_EQ(rows(), "AB");
@@ -186,7 +186,7 @@ TEST_F(FiltersTest, HighlightsOfVeryManyRowsAreThoseOfTheFile)
     table.PopFilter();
     table.SetHighlightedOnly(true);
     EXPECT_EQ(table.recordCount(), many + 2) << "B and E";
-    EXPECT_EQ(table.HighlightedIds().size(), many + 2);
+    EXPECT_EQ(table.highlightedIds().size(), many + 2);
     table.Locate("Nazwa", {"E"});
     table.ToggleHighlight();
     EXPECT_EQ(table.recordCount(), many + 1);
@@ -208,9 +208,9 @@ TEST_F(FiltersTest, HighlightedRowsGoAfterThreeQuestions)
         EXPECT_EQ(rows(), "ABCDE");
     }
     ScriptedMessages user{Answer::Yes, Answer::Yes, Answer::Yes};
-    table.on.afterDelete += [this] { EXPECT_TRUE(table.DeletingHighlighted()); };
+    table.on.afterDelete += [this] { EXPECT_TRUE(table.deletingHighlighted()); };
     table.DeleteHighlighted();
-    EXPECT_FALSE(table.DeletingHighlighted());
+    EXPECT_FALSE(table.deletingHighlighted());
     EXPECT_EQ(rows(), "ACE");
     EXPECT_EQ(user.texts().last(), "I OK. Usunięto 2 pozycje");
 }

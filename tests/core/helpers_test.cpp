@@ -28,12 +28,12 @@ TEST_F(Helpers, WriteOnlyWhatChanges)
 {
     int changes = 0;
     table["Typ"].onChange += [&](Field &) { ++changes; };
-    SetFieldIfChanged(table["Typ"], 0); // null is not 0
-    SetFieldIfChanged(table["Typ"], 0);
-    SetFieldIfChanged(table["Typ"], 2);
+    setFieldIfChanged(table["Typ"], 0); // null is not 0
+    setFieldIfChanged(table["Typ"], 0);
+    setFieldIfChanged(table["Typ"], 2);
     EXPECT_EQ(changes, 2);
-    SetFieldOrNull(table["Typ"], 0);
-    SetFieldOrNull(table["Typ"], 0);
+    setFieldOrNull(table["Typ"], 0);
+    setFieldOrNull(table["Typ"], 0);
     EXPECT_TRUE(table["Typ"].isNull());
     EXPECT_EQ(changes, 3);
     table["Kwota"] = 0;

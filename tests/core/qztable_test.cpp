@@ -16,7 +16,7 @@ struct Listener : TableWindow {
     {
         heard << QString::number(int(message));
         if (message == vetoed)
-            table.Veto();
+            table.veto();
     }
     QString take() { return std::exchange(heard, {}).join(' '); }
 
@@ -27,7 +27,7 @@ struct Listener : TableWindow {
 struct QzTableTest : testing::Test {
     QzTableTest() : groups("GRUPY")
     {
-        groups.SetOutTableName("grupy środków");
+        groups.setOutTableName("grupy środków");
         groups.open();
         add("Auta");
         add("Meble");
@@ -125,7 +125,7 @@ TEST_F(QzTableTest, NobodyIsAskedWhileOthersWaitForTheFile)
     groups.inside.afterWrite += [&] {
         WarningMsg("zmieniono");
         EXPECT_EQ(user.take(), "");
-        EXPECT_TRUE(ConfirmBreak()); // of long work there
+        EXPECT_TRUE(confirmBreak()); // of long work there
     };
     groups.post();
     EXPECT_EQ(user.take(), "? Przerwać operację?\nW zmieniono");
@@ -237,7 +237,7 @@ TEST_F(QzTableTest, FollowsTheFirmAndItsSharedDictionaries)
     EXPECT_EQ(groups.recordCount(), 3);
     groups.close();
     db.setFirm(2);
-    EXPECT_EQ(database().value("SELECT count(*) FROM " + groups.SqlName()), 0);
+    EXPECT_EQ(database().value("SELECT count(*) FROM " + groups.sqlName()), 0);
     groups.SetSilentFlags(true); // bulk work too finds the right firm
     groups.open();
     EXPECT_EQ(groups.recordCount(), 0);
@@ -383,7 +383,7 @@ TEST_F(QzTableTest, CopiesARowButNotItsKeyAndUses)
     database().exec(R"(UPDATE firm."GRUPY" SET "@UC"=4, "Symbol"='S' WHERE "Nazwa"='Meble')");
     groups.Locate("Nazwa", {"Meble"});
     const int id = groups["@I"].asInteger();
-    groups.StoreBuffer();
+    groups.storeBuffer();
     groups.FillFromBuffer = true;
     groups.insert();
     EXPECT_EQ(current(), "Meble");
@@ -402,7 +402,7 @@ TEST_F(QzTableTest, ACopyTakesNoKeysIntoAnotherFirm)
     equipment["Nazwa"] = "Biurko";
     equipment["@IGrupa"] = groups["@I"].asInteger();
     equipment.post();
-    equipment.StoreBuffer();
+    equipment.storeBuffer();
     for (const int firm : {1, 2}) {
         equipment.close();
         groups.close();
@@ -425,7 +425,7 @@ TEST_F(QzTableTest, ACopyLeavesTheAccountsAndContractorsOfItsFirmBehind)
     transfers.append();
     for (const char *key : {"@IBankAccZlec", "@IZleceniodawca"})
         transfers[key] = 3;
-    transfers.StoreBuffer();
+    transfers.storeBuffer();
     transfers.cancel();
     for (const int firm : {1, 2}) {
         transfers.close();
@@ -443,7 +443,7 @@ TEST_F(QzTableTest, ACopyLeavesTheAccountsAndContractorsOfItsFirmBehind)
 TEST_F(QzTableTest, ModulesKnowTheirTables)
 {
     struct Assets : DataModule {
-        Assets() : DataModule("SrDM") { tblGroups.SetOutTableName("Grupy środków"); }
+        Assets() : DataModule("SrDM") { tblGroups.setOutTableName("Grupy środków"); }
         QzTable tblGroups{*this, "tblGroups", "GRUPY"};
     };
     QzTable &table = dataModule<Assets>().tblGroups;

@@ -80,13 +80,13 @@ TEST_F(Settings, AWarningOfAmountsIsSwitchedOffOnlyWhileTheyAreTheSame)
     ScriptedMessages user;
     user.dontShowAgain = true;
     for (const char *about : {"1", "1", "2", "1", "2"})
-        ShowAmountsWarning(CondMessage::ChangedSinceClosing, "Zmieniły się kwoty: styczeń", about);
+        showAmountsWarning(CondMessage::ChangedSinceClosing, "Zmieniły się kwoty: styczeń", about);
     EXPECT_EQ(user.texts().size(), 2);
-    ShowAmountsWarning(CondMessage::ChangedSinceClosing, "Zmieniły się kwoty: styczeń, luty", "1");
+    showAmountsWarning(CondMessage::ChangedSinceClosing, "Zmieniły się kwoty: styczeń, luty", "1");
     EXPECT_EQ(user.texts().size(), 3);
     EXPECT_TRUE(CondWarningEnabled(CondMessage::ChangedSinceClosing));
-    ReenableAllCondWarnings();
-    ShowAmountsWarning(CondMessage::ChangedSinceClosing, "Zmieniły się kwoty: styczeń", "1");
+    reenableAllCondWarnings();
+    showAmountsWarning(CondMessage::ChangedSinceClosing, "Zmieniły się kwoty: styczeń", "1");
     EXPECT_EQ(user.texts().size(), 4);
 }
 
@@ -117,7 +117,7 @@ TEST_F(Settings, WorkingDatesComeBackAfterLogon)
     dates.date = QDate(2023, 2, 3);
     dates.onlyCurrentDay = true;
     session().setDates(dates);
-    WriteWorkingDates(false);
+    writeWorkingDates(false);
     session().setDates(WorkDates::atStart());
     ReadWorkingDates();
     EXPECT_EQ(WorkingDate(), QDate(2023, 2, 3));
@@ -141,11 +141,11 @@ TEST_F(Settings, ANewRowGetsTheNearestOpenDayOfItsPeriod)
         dates.periodEnd = march31;
         dates.generalClose = closed;
         session().setDates(dates);
-        EXPECT_EQ(NearestOpenDay(day), used);
-        EXPECT_EQ(KeepInPeriod(day), used);
+        EXPECT_EQ(nearestOpenDay(day), used);
+        EXPECT_EQ(keepInPeriod(day), used);
         EXPECT_EQ(user.take().contains("Zostanie użyta data " + formatDate(used)), day != used);
     }
-    EXPECT_EQ(KeepInPeriod({2024, 3, 2}), QDate(2024, 3, 2)) << "whoever typed a closed day is told beside it";
+    EXPECT_EQ(keepInPeriod({2024, 3, 2}), QDate(2024, 3, 2)) << "whoever typed a closed day is told beside it";
     EXPECT_EQ(user.take(), "");
 }
 
@@ -154,13 +154,13 @@ TEST_F(Settings, ADayEndsWhileTheProgramRuns)
     Clock::set(QDateTime(QDate(2026, 12, 26), QTime(23, 59)));
     session().setDates(WorkDates::atStart());
     Clock::set(QDateTime(QDate(2026, 12, 27), QTime(0, 1)));
-    FollowSystemDate();
+    followSystemDate();
     EXPECT_EQ(WorkingDate(), QDate(2026, 12, 27));
     WorkDates chosen = session().dates();
     chosen.useSystemDate = false;
     chosen.date = QDate(2026, 12, 1);
     session().setDates(chosen);
-    FollowSystemDate();
+    followSystemDate();
     EXPECT_EQ(WorkingDate(), QDate(2026, 12, 1));
     Clock::set({});
 }
@@ -184,17 +184,17 @@ TEST_F(Settings, APeriodThatNobodyChoseIsTheYearOfTheWorkingDate)
             WorkDates lastYear = dates;
             lastYear.year = 2025;
             session().setDates(lastYear);
-            WriteWorkingDates(true);
+            writeWorkingDates(true);
             ReadWorkingDates();
             EXPECT_EQ(WorkingYear(), 2025);
         }
         dates.periodKind = period;
         dates.useSystemDate = day.isNull();
         session().setDates(dates);
-        WriteWorkingDates(chosen);
+        writeWorkingDates(chosen);
         on(january);
-        FollowSystemDate();
-        FollowWorkingYear();
+        followSystemDate();
+        followWorkingYear();
         EXPECT_EQ(WorkingYear(), then) << what << ", left open at midnight";
         EXPECT_EQ(WorkingDate(), day.isNull() ? january : day) << what;
         ReadWorkingDates();

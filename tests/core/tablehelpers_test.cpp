@@ -11,20 +11,20 @@ TEST(RequiredValues, AreToldTogether)
 {
     OpenDatabase open;
     QzTable cash("KASA");
-    cash.SetOutTableName("KASA");
-    EXPECT_NO_THROW(RefuseWithout(cash, {{"Data", true}}));
+    cash.setOutTableName("KASA");
+    EXPECT_NO_THROW(refuseWithout(cash, {{"Data", true}}));
     try {
-        RefuseWithout(cash, {{"Data", false}, {"Treść", true}, {"Kwota", false}});
+        refuseWithout(cash, {{"Data", false}, {"Treść", true}, {"Kwota", false}});
         ADD_FAILURE() << "nothing was refused";
     } catch (const Error &error) {
         EXPECT_EQ(error.message, "Nieokreślone pola w oknie KASA:\r- Data\r- Kwota\r");
     }
     ScriptedMessages user{Answer::Yes, Answer::No};
-    EXPECT_NO_THROW(AskWithout("POZYCJI wpisu", {{"Kwota", false}}));
+    EXPECT_NO_THROW(askWithout("POZYCJI wpisu", {{"Kwota", false}}));
     EXPECT_EQ(user.take(), "? Nieokreślone pola w POZYCJI wpisu:\r- Kwota\r\r\rKontynuować?");
     EXPECT_EQ(user.byDefault, Answer::No);
     try {
-        AskWithout(cash, {{"Od", true}, {"Nieznane", false}, {"Obrót Wn (+)", false}, {"Do", false}});
+        askWithout(cash, {{"Od", true}, {"Nieznane", false}, {"Obrót Wn (+)", false}, {"Do", false}});
         ADD_FAILURE() << "he didn't confirm";
     } catch (const AbortError &goesBack) {
         EXPECT_EQ(goesBack.field, "Obrot_WN") << "the first that has a field, by its label";
@@ -34,10 +34,10 @@ TEST(RequiredValues, AreToldTogether)
 TEST(Doubts, AreAskedAboutInOneMessage)
 {
     ScriptedMessages user{Answer::Yes, Answer::No};
-    GoOnDespite({"", ""});
-    GoOnDespite({"Brak remanentu:\r- DĄB\r\rWpisz go.", ""});
+    goOnDespite({"", ""});
+    goOnDespite({"Brak remanentu:\r- DĄB\r\rWpisz go.", ""});
     EXPECT_EQ(user.take(), "? Brak remanentu:\r- DĄB\r\rWpisz go.\r\rKontynuować?");
-    EXPECT_THROW(GoOnDespite({"Brak remanentu:\r- DĄB\r\rWpisz go.", "", "Brak odpisów."}), AbortError);
+    EXPECT_THROW(goOnDespite({"Brak remanentu:\r- DĄB\r\rWpisz go.", "", "Brak odpisów."}), AbortError);
     EXPECT_EQ(user.take(), "? 1. Brak remanentu:\r- DĄB\rWpisz go.\r\r2. Brak odpisów.\r\rKontynuować?");
     EXPECT_EQ(user.byDefault, Answer::No);
 }

@@ -68,10 +68,10 @@ TEST_F(Currencies, AreReckonedInTheUnitOfTheirQuotation)
     EXPECT_EQ(module.RateAtDate(3, day("7.3.2024")).rate.toPln(5000), 54.62_zl);
     for (const auto &[code, unit] :
          {std::pair{"EUR", 1}, {"NPR", 1}, {"PLN", 1}, {"VND", 10000}, {"TRY", 1}, {"SSP", 100}})
-        EXPECT_EQ(CurrencyUnit(CurrencyPlace(code)), unit) << code;
-    EXPECT_EQ(CurrencyCountry(CurrencyPlace("BGN")), "Bułgaria");
-    EXPECT_EQ(CurrencyCountry(noCurrency), "?");
-    EXPECT_EQ(CurrencyCountry(CurrencyPlace("ZWL")), "Zimbabwe");
+        EXPECT_EQ(CurrencyUnit(currencyPlace(code)), unit) << code;
+    EXPECT_EQ(currencyCountry(currencyPlace("BGN")), "Bułgaria");
+    EXPECT_EQ(currencyCountry(noCurrency), "?");
+    EXPECT_EQ(currencyCountry(currencyPlace("ZWL")), "Zimbabwe");
 }
 
 TEST_F(Currencies, TheDayOfTheRateIsBeforeIssueOrAnEarlierSale)

@@ -20,33 +20,33 @@ TEST(ClosingDates, ClosingAndOpeningAreRightsOfTheirOwn)
         return row[0][0].toString() + '/' + row[0][1].toString() + '/' + row[1][0].toString();
     };
 
-    EXPECT_THAT([&] { ChangeClosingDates(march, {}); }, ThrowsMessage<Error>(HasSubstr("do zamykania")));
+    EXPECT_THAT([&] { changeClosingDates(march, {}); }, ThrowsMessage<Error>(HasSubstr("do zamykania")));
     rights = {"Zamykanie"};
     ScriptedMessages user{Answer::No, Answer::Yes};
-    EXPECT_THROW(ChangeClosingDates(march, april), AbortError);
+    EXPECT_THROW(changeClosingDates(march, april), AbortError);
     EXPECT_EQ(stored(), "//");
-    ChangeClosingDates(march, april);
+    changeClosingDates(march, april);
     EXPECT_EQ(stored(), "2026-04-30/2026-04-30/") << "the books are closed as far as the payments";
     EXPECT_EQ(GeneralCloseDate(), april);
-    EXPECT_THAT([&] { ChangeClosingDates(april.addDays(1), march); }, ThrowsMessage<Error>(HasSubstr("do otwierania")));
-    EXPECT_THROW(ChangeClosingDates({}, {}), Error);
+    EXPECT_THAT([&] { changeClosingDates(april.addDays(1), march); }, ThrowsMessage<Error>(HasSubstr("do otwierania")));
+    EXPECT_THROW(changeClosingDates({}, {}), Error);
     EXPECT_EQ(stored(), "2026-04-30/2026-04-30/") << "neither date changes when one is refused";
     rights = {"Otwieranie"};
     user.take();
     for (const auto &[payments, closed] :
          {std::pair{april, "2026-04-30/2026-04-30/"}, {march, "2026-03-31/2026-03-31/"}}) {
-        ChangeClosingDates({}, payments);
+        changeClosingDates({}, payments);
         EXPECT_EQ(stored(), closed);
         EXPECT_THAT(user.take().toStdString(),
                     HasSubstr(("Księga pozostaje zamknięta do " + formatDate(payments)).toStdString()));
     }
-    ChangeClosingDates({}, {});
+    changeClosingDates({}, {});
     EXPECT_EQ(stored(), "//");
 
     // The chief closes April on another computer: who may only close can't open it by setting another date.
     database().exec(R"(UPDATE bin."FIRM" SET "CloseDate"='2026-04-30')");
     rights = {"Zamykanie"};
-    EXPECT_THAT([&] { ChangeClosingDates(march, march); }, ThrowsMessage<Error>(HasSubstr("do otwierania")));
+    EXPECT_THAT([&] { changeClosingDates(march, march); }, ThrowsMessage<Error>(HasSubstr("do otwierania")));
     EXPECT_EQ(GeneralCloseDate(), april);
     program().hasRight = {};
 }

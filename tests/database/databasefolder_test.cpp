@@ -32,7 +32,7 @@ protected:
 
 TEST_F(NewDatabase, HasTheRowsThatTheProgramFindsByName)
 {
-    CreateDatabase(folder);
+    createDatabase(folder);
     EXPECT_TRUE(ValidateDatabaseDir(folder, Report::Quietly));
     openDatabase(folder);
     const auto value = [](const char *sql) { return database().value(sql).toString(); };
@@ -54,13 +54,13 @@ TEST_F(NewDatabase, IsOpenToWhomItsFolderIsMeantFor)
     const QByteArray home = qgetenv("HOME");
     qputenv("HOME", QFileInfo(folder).path().toUtf8());
     QFile::setPermissions(QFileInfo(folder).path(), QFile::Permissions(0x7755));
-    CreateDatabase(folder);
+    createDatabase(folder);
     qputenv("HOME", home);
     EXPECT_EQ(rights(""), 0);
 
     DeleteFolderTree(folder);
     QFile::setPermissions(folder, QFile::Permissions(0x7770));
-    CreateDatabase(folder);
+    createDatabase(folder);
     openDatabase(folder);
     openFirm(folder + "/DANE.1");
     closeDatabase();
@@ -74,12 +74,12 @@ TEST_F(NewDatabase, NeverTakesAFolderThatHoldsSomething)
 {
     ForceFolders(folder);
     replaceFile(folder + "/list.txt", "moje");
-    EXPECT_THROW(CreateDatabase(folder), Error);
+    EXPECT_THROW(createDatabase(folder), Error);
     EXPECT_EQ(readFile(folder + "/list.txt"), "moje");
     EXPECT_EQ(QDir(folder + "/..").entryList(QDir::AllEntries | QDir::NoDotAndDotDot), QStringList{"Księga"});
 
     const QString beside = QDir::cleanPath(folder + "/../KSIĘGA"); // another name on this disk
-    CreateDatabase(beside);
+    createDatabase(beside);
     EXPECT_TRUE(Database::isValid(beside));
     EXPECT_EQ(readFile(folder + "/list.txt"), "moje");
 }
@@ -92,7 +92,7 @@ TEST_F(NewDatabase, HasRoomOnANewDisk)
     const QString above = QFileInfo(folder).path();
     QFile::setPermissions(above, QFile::ReadOwner | QFile::ExeOwner);
     const auto writable = qScopeGuard([&] { QFile::setPermissions(above, QFile::Permissions(0x7700)); });
-    CreateDatabase(folder);
+    createDatabase(folder);
     EXPECT_TRUE(ValidateDatabaseDir(folder, Report::Quietly));
     EXPECT_EQ(QDir(folder).entryList(QDir::AllEntries | QDir::Hidden | QDir::NoDotAndDotDot),
               QStringList({".newABC1", "BIN", "lost+found"}));
@@ -100,7 +100,7 @@ TEST_F(NewDatabase, HasRoomOnANewDisk)
 
 TEST_F(NewDatabase, IsOpenedByItsOwnProgramAndVersion)
 {
-    CreateDatabase(folder);
+    createDatabase(folder);
     const struct {
         QString program, version;
         bool quietly;
@@ -137,7 +137,7 @@ TEST(OlderDatabase, IsUpgradedWholeOrNotAtAll)
 {
     const QTemporaryDir temp;
     const QString folder = temp.path() + "/Lidvar";
-    CreateDatabase(folder);
+    createDatabase(folder);
     {
         Database database(folder);
         database.exec(R"(DROP TABLE bin."BANK")");

@@ -21,7 +21,7 @@ protected:
     QString settle() const
     {
         try {
-            SettleReplacementIn(root);
+            settleReplacementIn(root);
         } catch (const Error &error) {
             return error.message;
         }

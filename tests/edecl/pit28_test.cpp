@@ -50,7 +50,7 @@ Declaration filledYear(int year)
 
 QStringList writtenPit(const char *schema, const Declaration &declaration)
 {
-    return written(schema, [&](auto &path) { MakeEPit28(path, declaration); });
+    return written(schema, [&](auto &path) { makeEPit28(path, declaration); });
 }
 
 } // namespace
@@ -163,12 +163,12 @@ TEST(Pit28, SaysWhatIsMissing)
               "W Firma: B\nBrak miejsca prowadzenia działalności (pole nr 62 w PIT-28/B)\n"
               "W Firma: B\nBrak rodzaju prowadzenia działalności (pole nr 63 w PIT-28/B)");
 
-    const auto complaint = [&] { return complaintOf([&](auto &path) { MakeEPit28(path, declaration); }); };
+    const auto complaint = [&] { return complaintOf([&](auto &path) { makeEPit28(path, declaration); }); };
     declaration.lumpSum.rental = false;
     EXPECT_EQ(complaint(), "Brak firmy na ryczałcie dla tego właściciela.");
     declaration.taxpayer.nip = "---";
     declaration.taxpayer.pesel = "";
     EXPECT_EQ(complaint(), "Brak numeru NIP podatnika");
     declaration.row.set("N_p6", 0.01_zl);
-    EXPECT_THROW(MakeEPit28("/nowhere", declaration), Error);
+    EXPECT_THROW(makeEPit28("/nowhere", declaration), Error);
 }

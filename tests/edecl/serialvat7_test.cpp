@@ -22,20 +22,20 @@ TEST(SerialVat7, SignsSendsAndConfirmsForFirmsThatAreNotOpen)
     {
         SignatureCard card(TestCard::library);
         card.login(card.certificates().front(), "1234");
-        const SerialReport report = SignVat7(office.firms, declaredMonth, card);
+        const SerialReport report = signVat7(office.firms, declaredMonth, card);
         EXPECT_EQ(report.problems, QStringList());
         EXPECT_EQ(report.done, 2);
-        EXPECT_EQ(SignVat7(office.firms, declaredMonth, card).done, 0) << "they are signed";
+        EXPECT_EQ(signVat7(office.firms, declaredMonth, card).done, 0) << "they are signed";
     }
     EXPECT_EQ(missingForSending(office.firms, declaredMonth), QStringList());
     database().exec(R"(UPDATE firm."VAT7" SET "@Zlozone"='other amounts')");
-    EXPECT_TRUE(SendVat7(office.firms, declaredMonth).problems.value(0).startsWith("FIRMA 1: Po podpisaniu"));
+    EXPECT_TRUE(sendVat7(office.firms, declaredMonth).problems.value(0).startsWith("FIRMA 1: Po podpisaniu"));
     database().exec(R"(UPDATE firm."VAT7" SET "@Zlozone"=NULL)");
-    EXPECT_EQ(SendVat7(office.firms, declaredMonth).done, 1);
-    EXPECT_EQ(SendVat7(office.firms, declaredMonth).done, 0);
-    SerialReport report = FetchVat7Receipts(office.firms, declaredMonth);
+    EXPECT_EQ(sendVat7(office.firms, declaredMonth).done, 1);
+    EXPECT_EQ(sendVat7(office.firms, declaredMonth).done, 0);
+    SerialReport report = fetchVat7Receipts(office.firms, declaredMonth);
     EXPECT_EQ(report.problems, (QStringList{"FIRMA 1: 302 - Opis 302", "FIRMA 2: 302 - Opis 302"}));
-    EXPECT_EQ(FetchVat7Receipts(office.firms, declaredMonth).done, 2);
+    EXPECT_EQ(fetchVat7Receipts(office.firms, declaredMonth).done, 2);
     EXPECT_EQ(office.states(), (QStringList{"3", "3", ""}));
     EXPECT_EQ(session().firm().number, 1);
     EXPECT_EQ(office.history().size(), 1);
@@ -50,10 +50,10 @@ TEST(SerialVat7, FilesAgainOnlyWhatTheBooksSayOtherwiseAndAsACorrection)
     SignatureCard card(TestCard::library);
     card.login(card.certificates().front(), "1234");
     const auto file = [&] {
-        const SerialReport report = SignVat7(office.firms, declaredMonth, card);
-        SendVat7(office.firms, declaredMonth);
-        FetchVat7Receipts(office.firms, declaredMonth); // in progress
-        FetchVat7Receipts(office.firms, declaredMonth);
+        const SerialReport report = signVat7(office.firms, declaredMonth, card);
+        sendVat7(office.firms, declaredMonth);
+        fetchVat7Receipts(office.firms, declaredMonth); // in progress
+        fetchVat7Receipts(office.firms, declaredMonth);
         return QString::number(report.done) + ' ' + report.problems.join(' ');
     };
     const auto change = [&](const QString &values) {
@@ -128,7 +128,7 @@ TEST(SerialVat7, TakesAlongFirmsThatHaveLeftVat)
     EXPECT_EQ(missing(1), 0);
     EXPECT_EQ(missing(2), 1) << "its last one was forgotten";
     EXPECT_EQ(missing(3), 0);
-    EXPECT_EQ(SignVat7(office.firms, declaredMonth, card).done, 1);
+    EXPECT_EQ(signVat7(office.firms, declaredMonth, card).done, 1);
 }
 
 TEST(SentList, HasWhatTheFirmsAndTheirOwnersSent)

@@ -26,7 +26,7 @@ struct VatOffice {
 
     void store(const QByteArray &document, EdekTyp type = EdekTyp::Vat7)
     {
-        Filing(database().firmFolder(), "VAT7", table["@I"].asInteger(), type).Replace(document);
+        Filing(database().firmFolder(), "VAT7", table["@I"].asInteger(), type).replace(document);
         table.refresh();
     }
     /// As after a new start of the program, with a document that was written just now or with what is stored.
@@ -34,7 +34,7 @@ struct VatOffice {
     {
         auto filing = std::make_unique<Filing>(database().firmFolder(), "VAT7", table["@I"].asInteger(), EdekTyp::Vat7);
         if (!document.isEmpty())
-            filing->Replace(document);
+            filing->replace(document);
         return filing;
     }
     QStringList history() const

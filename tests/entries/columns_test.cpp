@@ -18,8 +18,8 @@ TEST(LedgerColumns, AreCalledAsInTheBooksOfTheYear)
     };
     EXPECT_EQ(narrow(LedgerColumnShortName, {2006, 1, 1}), "U85 7 12 16 U55 Uw");
     EXPECT_EQ(narrow(LedgerColumnShortName, {2014, 1, 1}), "U85 7  15 U55 Uw");
-    EXPECT_EQ(narrow(LedgerColumnCode, {2006, 1, 1}), "U 7 12 16 U55 Uw");
-    EXPECT_EQ(narrow(LedgerColumnCode, {2014, 1, 1}), "U 7 ? 15 U55 Uw");
+    EXPECT_EQ(narrow(ledgerColumnCode, {2006, 1, 1}), "U 7 12 16 U55 Uw");
+    EXPECT_EQ(narrow(ledgerColumnCode, {2014, 1, 1}), "U 7 ? 15 U55 Uw");
     session().clear();
 }
 

@@ -283,7 +283,7 @@ TEST_F(LibraryConversion, ASharedContractorShowsAndCountsTheSharedContract)
     QzTable contractors("KONTRAH");
     contractors.open();
     EXPECT_EQ(contractors["Kontrakt"].asString(), "Obcy") << "not the firm's own of that key";
-    contractors.StoreBuffer();
+    contractors.storeBuffer();
     contractors.FillFromBuffer = true;
     contractors.append();
     contractors.post();
@@ -417,7 +417,7 @@ protected:
         OpenDatabase::setUser(1, true);
         rules.ConvertLibraries = [this](const Libraries &wanted) { ++conversions, convert(wanted); };
         firms.BeforePostConfirmation = false;
-        DM().LocateCurrentFirm();
+        DM().locateCurrentFirm();
     }
     void choose(const Libraries &wanted, std::initializer_list<Answer> answers)
     {

@@ -20,7 +20,7 @@ protected:
     }
     QString reopened()
     {
-        EnsureFilled(localities);
+        ensureFilled(localities);
         localities.close();
         localities.open();
         return column(localities, "NMSC").join(' ');
@@ -64,7 +64,7 @@ TEST_F(Localities, AreThereBeforeSomebodyLooksIntoThem)
     EXPECT_TRUE(fillLocalitiesAhead());
     EXPECT_EQ(localities.recordCount(), 3);
     while (fillLocalitiesAhead()) { }
-    EXPECT_FALSE(FillLongDictionary("MSC") || FillLongDictionary("KOD"));
+    EXPECT_FALSE(fillLongDictionary("MSC") || fillLongDictionary("KOD"));
 }
 
 TEST_F(Localities, StayWhenAFileHasAFault)
@@ -190,7 +190,7 @@ TEST_F(Localities, PostalCodesNameTheirVoivodeship)
 {
     prefill("KOD", "Kod;Miasto;IWOJ\n00-001;A;14\n00-002;B;32\n00-003;C;15\n00-004;D;\n");
     QzTable &codes = DM().tblKOD;
-    EnsureFilled(codes);
+    ensureFilled(codes);
     codes.open();
     QStringList names;
     for (; !codes.eof(); codes.next())

@@ -392,7 +392,7 @@ TEST_F(Converting, TheNextOpeningTakesBackWhatACrashLeftHalfDone)
         QThread::msleep(1);
     crashing.kill();
     ASSERT_TRUE(pathExists(at("DANE.2")) && !pathExists(at("DANE.7")));
-    SettleReplacementIn(root);
+    settleReplacementIn(root);
     openDatabase(root);
     expectUntouched();
 }
@@ -409,9 +409,9 @@ TEST_F(Converting, TheNextOpeningCompletesWhatWasCommitted)
         replacement.putInPlace();
     }
     closeDatabase();
-    SettleReplacementIn(root);
+    settleReplacementIn(root);
     openDatabase(root);
-    SettleReplacement();
+    settleReplacement();
     EXPECT_EQ(folders(), QStringList({"BIN", "DANE.1"}));
     EXPECT_EQ(rows("BIN", R"(SELECT f.Nazwa,b."@UC" FROM bin.FIRM f, bin.BANK b)"), "STARA:0");
     EXPECT_EQ(readSecret("firm 1 income 2024"), "");

@@ -128,14 +128,14 @@ TEST(OutsideConverter, GetsEachParameterAsOneArgument)
     const QString program = folder + "/BIN/KONWERT.EXE";
     const ConverterParameters given{
         folder, folder + "/DANE.1", "3.08", "Lidvar", "DOS", {}, ConverterParameters::Archive::Dane, "Ksiega_FK", "/c"};
-    EXPECT_EQ(errorOf([&] { StartOutsideConverter(given); }), "Brak zbioru " + program.toStdString());
+    EXPECT_EQ(errorOf([&] { startOutsideConverter(given); }), "Brak zbioru " + program.toStdString());
 
     replaceFile(program, "#!/bin/sh\nprintf '%s|' \"$@\" >\"$0.part\" && mv \"$0.part\" \"$0.got\"\n");
-    StartOutsideConverter(given);
+    startOutsideConverter(given);
     EXPECT_EQ(user.take(), "E Błąd wykonania \"" + program + "\". Kod: 5");
 
     ::chmod(qPrintable(program), 0700);
-    StartOutsideConverter(given);
+    startOutsideConverter(given);
     for (int waits = 0; waits < 6000 && !pathExists(program + ".got"); ++waits)
         QThread::msleep(10);
     EXPECT_EQ(QString::fromUtf8(readFile(program + ".got")),

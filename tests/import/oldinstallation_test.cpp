@@ -298,7 +298,7 @@ TEST_F(OldInstallation, HasItsSaleDatesCorrectedOnce)
 /// The sum to compare with is that of the positions, whatever an earlier program had there.
 TEST_F(OldInstallation, HasTheAmountsOfAcquisitionsReckoned)
 {
-    OldFile{{{"@I", 'I'}, {"NAZWA_NUM", 'S'}}, {{3, 0}, {4, CurrencyPlace("EUR")}}}.write(old + "/BIN/WALUTY.DB");
+    OldFile{{{"@I", 'I'}, {"NAZWA_NUM", 'S'}}, {{3, 0}, {4, currencyPlace("EUR")}}}.write(old + "/BIN/WALUTY.DB");
     write("KSIEGA",
           {{{"@I", 'I'}, {"Rodzaj", 'S'}, {"@IWaluta", 'I'}, {"Kurs", '$'}, {"@RB", '$'}, {"Kwota brutto", '$'}},
            {{1, 6, 3, 1.0, 123.0, 100.0},
@@ -315,7 +315,7 @@ TEST_F(OldInstallation, HasTheAmountsOfAcquisitionsReckoned)
 /// What has no rate stays as it is, and holds nothing up.
 TEST_F(OldInstallation, HasItsForeignAmountsReckoned)
 {
-    OldFile{{{"@I", 'I'}, {"NAZWA_NUM", 'S'}}, {{3, 0}, {4, CurrencyPlace("EUR")}, {5, CurrencyPlace("HUF")}}}.write(
+    OldFile{{{"@I", 'I'}, {"NAZWA_NUM", 'S'}}, {{3, 0}, {4, currencyPlace("EUR")}, {5, currencyPlace("HUF")}}}.write(
         old + "/BIN/WALUTY.DB");
     write("KSIEGA",
           {{{"@I", 'I'}, {"Rodzaj", 'S'}, {"@IWaluta", 'I'}, {"Kurs", '$'}, {"@PB", '$'}, {"Do zaplaty", '$'}},
@@ -375,7 +375,7 @@ TEST_F(OldInstallation, HasItsPaymentsOnTheirSide)
 /// Where the VAT is paid in zł, the currency can be paid while zł are left.
 TEST_F(OldInstallation, KeepsForeignRestsThatAreEmpty)
 {
-    OldFile{{{"@I", 'I'}, {"NAZWA_NUM", 'S'}}, {{3, 0}, {4, CurrencyPlace("EUR")}}}.write(old + "/BIN/WALUTY.DB");
+    OldFile{{{"@I", 'I'}, {"NAZWA_NUM", 'S'}}, {{3, 0}, {4, currencyPlace("EUR")}}}.write(old + "/BIN/WALUTY.DB");
     write("KSIEGA",
           {{{"@I", 'I'}, {"@IWaluta", 'I'}, {"Kurs", '$'}, {"Do zaplaty", '$'}, {"DoZaplatyWaluta", '$'}},
            {{1, 4, 4.0, 92.0, {}}, {2, 4, 4.0, 400.0, 100.0}}});

@@ -12,7 +12,7 @@ class WrittenEntry {
 public:
     /// `known`: contractors that were there before the document; its own is added.
     WrittenEntry(int entry, QSet<int> &known)
-        : m_row(StoredRows("KSIEGA", R"("@I"=?1)", {entry}).value(0)), m_id(entry),
+        : m_row(storedRows("KSIEGA", R"("@I"=?1)", {entry}).value(0)), m_id(entry),
           m_new(!known.contains(m_row["@IKontrah"].asInteger()))
     {
         known.insert(m_row["@IKontrah"].asInteger());
@@ -21,11 +21,11 @@ public:
     QStringList lines(int document, const QStringList &lists) const
     {
         QStringList lines{entryLine(lists), contractorLine()};
-        for (const StoredPosition &stored : PositionsOf(m_id))
+        for (const StoredPosition &stored : positionsOf(m_id))
             lines << positionLine(stored.position);
-        for (const VatRow &row : VatRowsOf(m_id))
+        for (const VatRow &row : vatRowsOf(m_id))
             lines << vatLine(row);
-        for (const Row &row : StoredRows("PLATNOSC", R"("@IDoc"=?1 ORDER BY "@I")", {m_id}))
+        for (const Row &row : storedRows("PLATNOSC", R"("@IDoc"=?1 ORDER BY "@I")", {m_id}))
             lines << paymentLine(row);
         for (QString &line : lines) {
             line = QString::number(document) + '\t' + line;
@@ -51,7 +51,7 @@ private:
         const Currency rate = m_row["Kurs"].asCurrency();
         return QStringList{
             "entry",
-            EntryKindName(EntryKind(m_row["Rodzaj"].asInteger())),
+            entryKindName(EntryKind(m_row["Rodzaj"].asInteger())),
             date(m_row["Data wpisu"]),
             date(m_row["Data wystawienia"]),
             date(m_row["Data otrzym./sprzed."]),
@@ -72,8 +72,8 @@ private:
 
     QString contractorLine() const
     {
-        const Row who = StoredRows("KONTRAH", R"("@I"=?1)", {m_row["@IKontrah"].value()}).value(0);
-        const Row address = StoredRows("KONTRADR", R"("@I"=?1)", {m_row["@IKontrAdr"].value()}).value(0);
+        const Row who = storedRows("KONTRAH", R"("@I"=?1)", {m_row["@IKontrah"].value()}).value(0);
+        const Row address = storedRows("KONTRADR", R"("@I"=?1)", {m_row["@IKontrAdr"].value()}).value(0);
         const auto inOneLine = [](const RowValue &text) { return text.asString().replace("\r\n", "\\n"); };
         const int country = who["Kraj"].asInteger();
         return QStringList{
@@ -92,7 +92,7 @@ private:
                            vatRateTexts[std::size_t(p.rate)],
                            p.vat.toString(),
                            p.gross.toString(),
-                           isPurchaseEntry() ? PurposeName(p.purpose) : "",
+                           isPurchaseEntry() ? purposeName(p.purpose) : "",
                            foreign ? p.netForeign.toString() : "",
                            foreign ? p.grossForeign.toString() : "",
                            name(R"(SELECT "Kontrakt" FROM firm."KNTRKTKS" WHERE "@I"=
@@ -107,7 +107,7 @@ private:
         return QStringList{"vat",
                            kinds[int(row.group.kind)],
                            vatRateTexts[std::size_t(row.group.rate)],
-                           row.group.purpose ? PurposeName(*row.group.purpose) : "",
+                           row.group.purpose ? purposeName(*row.group.purpose) : "",
                            row.amounts.net.toString(),
                            row.amounts.vat.toString(),
                            row.amounts.gross.toString(),

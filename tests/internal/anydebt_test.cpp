@@ -76,7 +76,7 @@ struct AnyDebt : BooksTest, testing::WithParamInterface<int> {
         open();
         ASSERT_TRUE(entries.Locate("@I", {document.entry}));
         auto &payments = dataModule<TdtmPlatnosc>();
-        payments.ChangePayments(payments.CurrentDocument(), [&](const Payments &rows) -> Settlement {
+        payments.ChangePayments(payments.currentDocument(), [&](const Payments &rows) -> Settlement {
             const auto open = std::ranges::find_if(rows, &Payment::isOpen);
             return payInstalment(rows, open->id, Currency(std::abs(net)).share(123, 100, 2), {1}, day, 2);
         });
@@ -93,7 +93,7 @@ struct AnyDebt : BooksTest, testing::WithParamInterface<int> {
         dates.periodBegin = QDate(to.year(), 1, 1);
         dates.periodEnd = QDate(to.year(), 12, 31);
         session().setDates(dates);
-        vat.OpenVat7Year(to.year());
+        vat.openVat7Year(to.year());
         const DocumentPeriod month{to, QDate(to.year(), to.month(), 1), to};
         refusal([&] { CorrectCostsForBadDebts(month); }); // there may be none
         const auto sumOf = [](const char *sql) { return -std::get<0>(rowsOf<Currency>(sql).at(0)); };

@@ -123,15 +123,15 @@ struct AnySummary : InternalTest {
                              {period.from, period.to}))
                 remove(document);
         if (isWaiting(period))
-            MakeSalesSummary(period);
+            makeSalesSummary(period);
         for (const auto &[document] : rowsOf<int>(R"(SELECT "@I" FROM firm."DOWWEW" WHERE coalesce("@I_KSIEGI",0)=0)"))
             if (below(2) || m_isEnd)
-                BookInternalDocument(document);
+                bookInternalDocument(document);
         m_told += " summed up " + std::to_string(inMonth) + ";";
     }
     void remove(int document)
     {
-        if (const int entry = StoredRows("DOWWEW", R"("@I"=?1)", {document})[0]["@I_KSIEGI"].asInteger(); entry > 0)
+        if (const int entry = storedRows("DOWWEW", R"("@I"=?1)", {document})[0]["@I_KSIEGI"].asInteger(); entry > 0)
             removeEntry(entry);
         documents.tblDowWew.refresh();
         ASSERT_TRUE(documents.tblDowWew.Locate("@I", {document}));

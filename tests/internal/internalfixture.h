@@ -12,13 +12,13 @@
 struct InternalTest : BooksTest {
     InternalTest()
     {
-        database().exec(R"(INSERT INTO bin."WALUTY"("@I","NAZWA_NUM") VALUES(2,?1))", {CurrencyPlace("EUR")});
+        database().exec(R"(INSERT INTO bin."WALUTY"("@I","NAZWA_NUM") VALUES(2,?1))", {currencyPlace("EUR")});
         storeUncounted(R"(INSERT INTO firm."KONTRAH"("@I","Skrot") VALUES(8,'Żuk GmbH'))");
     }
     static void insert(const QString &table, const ColumnValues &row)
     {
         Transaction together(database(), database().firmFolder());
-        InsertCountedRow(table, row);
+        insertCountedRow(table, row);
         together.commit();
     }
     /// Keys grow from 1.
@@ -42,7 +42,7 @@ struct InternalTest : BooksTest {
         const QString id = QString::number(made.id);
         std::string text =
             stored(R"(SELECT "Nr dowodu","Data","Rodzaj","Kwota","Kolumna" FROM firm."DOWWEW" WHERE "@I"=)" + id);
-        for (const InternalPosition &p : PositionsOfDocument(made.id))
+        for (const InternalPosition &p : positionsOfDocument(made.id))
             text += QString(" / %1 %2 %3")
                         .arg(p.column)
                         .arg(p.amount.toDouble())
@@ -54,12 +54,12 @@ struct InternalTest : BooksTest {
     }
     static QString content(const StoredInternalDocument &made)
     {
-        return StoredRows("DOWWEW", R"("@I"=?1)", {made.id})[0]["Tresc"].asString().remove(u'\r');
+        return storedRows("DOWWEW", R"("@I"=?1)", {made.id})[0]["Tresc"].asString().remove(u'\r');
     }
     /// What a document became in the ledger: "3 2014-03-31 Lp 2: 7 71, 13 43; 71 43".
     static std::string booked(int document)
     {
-        const QString entry = QString::number(BookInternalDocument(document));
+        const QString entry = QString::number(bookInternalDocument(document));
         return stored(R"(SELECT "Rodzaj","Data wpisu","Nr dowodu","Lp","Przychod","Rozchod","Dochod" FROM firm."KSIEGA"
                          WHERE "@I"=)"
                       + entry)

@@ -84,7 +84,7 @@ TEST_F(TypedDocumentTest, HasTheNextNumberOfItsYear)
 
     begin({2014, 3, 1});
     EXPECT_EQ(document["Nr dowodu"].asString(), "7/2014");
-    StoreInternalDocument({.date = {2014, 3, 1}, .positions = {{13, 5}}}); // somebody else takes it
+    storeInternalDocument({.date = {2014, 3, 1}, .positions = {{13, 5}}}); // somebody else takes it
     add(13, 1);
     document.post();
     EXPECT_EQ(document["Nr dowodu"].asString(), "8/2014");
@@ -131,7 +131,7 @@ TEST_F(TypedDocumentTest, AsksForWhatIsMissing)
 TEST_F(TypedDocumentTest, KeepsThePositionsThatTheProgramMade)
 {
     const auto made =
-        StoreInternalDocument({.kind = InternalKind::BadDebts, .date = {2014, 3, 1}, .positions = {{13, 5}}});
+        storeInternalDocument({.kind = InternalKind::BadDebts, .date = {2014, 3, 1}, .positions = {{13, 5}}});
     document.Locate("@I", {made.id});
     EXPECT_THAT(refusal([this] { positions.append(); }), HasSubstr("nie można dodawać nowych pozycji"));
     documents.KindPositionsLocked = true;
@@ -174,7 +174,7 @@ TEST_F(TypedDocumentTest, IsGivenUpOnceItsMonthIsClosed)
         change(*this);
         EXPECT_THROW(document.cancel(), Error) << "it can be stored";
         database().exec(R"(UPDATE bin."FIRM" SET "CloseDate"='2014-03-31')");
-        FollowClosingDates(); // as the program does every now and then
+        followClosingDates(); // as the program does every now and then
         EXPECT_THROW(document.post(), Error);
         EXPECT_NE(all(), before);
         document.cancel();
@@ -182,7 +182,7 @@ TEST_F(TypedDocumentTest, IsGivenUpOnceItsMonthIsClosed)
         EXPECT_EQ(document["Kwota"].asCurrency(), -50);
         EXPECT_EQ(positions.recordCount(), 2);
         database().exec(R"(UPDATE bin."FIRM" SET "CloseDate"=NULL)");
-        FollowClosingDates();
+        followClosingDates();
     }
     begin({2014, 3, 5});
     add(13, 1);
@@ -207,7 +207,7 @@ TEST_F(TypedDocumentTest, GivenUpNamesNoContractThatAColleagueDeletesMeanwhile)
     setContract({});
     database().exec(R"(DELETE FROM firm."KNTRKTKS")");
     database().exec(R"(UPDATE bin."FIRM" SET "CloseDate"='2014-03-31')"); // else it could be stored
-    FollowClosingDates();
+    followClosingDates();
     document.cancel();
     EXPECT_EQ(stored(R"(SELECT "Kwota","@IKontrakt" FROM firm."DWPOZ")"), "30 -");
 }
@@ -224,7 +224,7 @@ TEST_F(TypedDocumentTest, IsBookedWithoutAContractThatWasDeletedMeanwhile)
     }
     document.post();
     database().exec(R"(DELETE FROM firm."KNTRKTKS" WHERE "@I"=4)");
-    BookInternalDocument(document["@I"].asInteger());
+    bookInternalDocument(document["@I"].asInteger());
     EXPECT_EQ(stored(R"(SELECT "@IKontrakt" FROM firm."KSIEGPOZ" ORDER BY "@I")"), "-\n5");
 }
 
@@ -245,7 +245,7 @@ TEST_F(TypedDocumentTest, IsNotBookedWhileAColleagueCorrectsIt)
         },
         [id](const auto &wait) {
             wait();
-            EXPECT_THAT(refusal([id] { BookInternalDocument(id); }), HasSubstr("User: USER2"));
+            EXPECT_THAT(refusal([id] { bookInternalDocument(id); }), HasSubstr("User: USER2"));
         });
 }
 
@@ -253,10 +253,10 @@ TEST_F(TypedDocumentTest, IsNotBookedWhileAColleagueCorrectsIt)
 TEST_F(TypedDocumentTest, IsNotDeletedWhenAColleagueBookedItDuringTheQuestion)
 {
     const int id =
-        StoreInternalDocument(
+        storeInternalDocument(
             {.kind = InternalKind::FarmPurchases, .date = {2014, 3, 31}, .content = "Vat RR", .positions = {{13, 70}}})
             .id;
-    workBeside([id](const auto &) { BookInternalDocument(id); },
+    workBeside([id](const auto &) { bookInternalDocument(id); },
                [&](const auto &wait) {
                    QzTable &document = dataModule<TKsDM>().tblDowWew;
                    document.EnsureOpen();
@@ -285,7 +285,7 @@ TEST_F(DocumentCutOff, IsNotBookedWhileItsTypistMayComeBack)
     OtherProcess elsewhere([this](const OtherProcess::Line &office) {
         office.await();
         openBooksAs(2);
-        EXPECT_THAT([] { BookInternalDocument(1); },
+        EXPECT_THAT([] { bookInternalDocument(1); },
                     testing::ThrowsMessage<Error>(HasSubstr("Dowód wewnętrzny nr 1/2014 wpisywał ktoś")));
         if (HasFailure())
             throw Error("not as expected");
@@ -317,25 +317,25 @@ TEST_F(TypedDocumentTest, ACopyHasItsPositionsAndIsNotBooked)
     begin({2014, 3, 4});
     add(13, 30, "paliwo");
     document.post();
-    BookInternalDocument(document["@I"].asInteger());
+    bookInternalDocument(document["@I"].asInteger());
     const auto paste = [this] {
         document.FillFromBuffer = true;
         document.append();
         document.FillFromBuffer = false;
         document.post();
     };
-    documents.CopyDocument();
+    documents.copyDocument();
     paste();
     EXPECT_EQ(stored(R"(SELECT "Nr dowodu","Kwota","Lp","@I_KSIEGI" FROM firm."DOWWEW" ORDER BY "@I")"),
               "1/2014 -30 1 1\n2/2014 -30 - -");
     EXPECT_EQ(stored(R"(SELECT "Kwota","Opis" FROM firm."DWPOZ" ORDER BY "@I")"), "30 paliwo\n30 paliwo");
-    documents.CopyDocument();
+    documents.copyDocument();
     document.BeforeDeleteConfirmation = false;
     document.remove(); // to have it in another month, or in another firm
     paste();
     EXPECT_EQ(stored(R"(SELECT "Kwota","Opis" FROM firm."DWPOZ" ORDER BY "@I")"), "30 paliwo\n30 paliwo");
     setFirm("Ksiegowosc", 1); // its books have no such column
-    documents.CopyDocument();
+    documents.copyDocument();
     user.answer(Answer::Yes); // without an amount
     paste();
     EXPECT_EQ(stored(R"(SELECT "Kwota","Opis" FROM firm."DWPOZ" ORDER BY "@I")"), "30 paliwo\n30 paliwo");
@@ -344,46 +344,46 @@ TEST_F(TypedDocumentTest, ACopyHasItsPositionsAndIsNotBooked)
 TEST_F(TypedDocumentTest, OfACostThatALumpSumDoesNotCountTheLedgerHasNoNumber)
 {
     setFirm("Ksiegowosc", 1);
-    const auto made = StoreInternalDocument({.date = {2014, 1, 31}, .positions = {{16, 123.45_zl}}});
+    const auto made = storeInternalDocument({.date = {2014, 1, 31}, .positions = {{16, 123.45_zl}}});
     EXPECT_EQ(this->InternalTest::document(made), "1/2014 2014-01-31 0 -123.45 Pz - pozost.zakupy / 16 123.45");
     EXPECT_EQ(booked(made.id), "11 2014-01-31 1/2014 - - 123.45 -123.45: 16 123.45");
 }
 
 TEST_F(TypedDocumentTest, FollowsTheNumberOfItsEntry)
 {
-    const auto made = StoreInternalDocument({.date = {2014, 3, 5}, .positions = {{13, 5}}});
-    BookInternalDocument(made.id);
-    BookEntry({.entered = {2014, 3, 1}, .number = "DW", .positions = {{13, 50}}});
+    const auto made = storeInternalDocument({.date = {2014, 3, 5}, .positions = {{13, 5}}});
+    bookInternalDocument(made.id);
+    bookEntry({.entered = {2014, 3, 1}, .number = "DW", .positions = {{13, 50}}});
     EXPECT_EQ(stored(R"(SELECT "Lp" FROM firm."DOWWEW")"), "2");
 }
 
 TEST_F(TypedDocumentTest, NothingIsHalfBooked)
 {
-    const auto made = StoreInternalDocument({.date = {2014, 3, 1}, .positions = {{13, 5}}});
+    const auto made = storeInternalDocument({.date = {2014, 3, 1}, .positions = {{13, 5}}});
     BooksTest::begin(EntryKind::Sale, {2014, 3, 5});
-    EXPECT_EQ(refusal([&] { BookInternalDocument(made.id); }),
+    EXPECT_EQ(refusal([&] { bookInternalDocument(made.id); }),
               "Nie można zaksięgować dowodu wewnętrznego nr 1/2014, ponieważ okno KSIĘGA PRZYCHODÓW I ROZCHODÓW jest w "
               "trybie edycji.");
     entries.cancel();
     {
         Transaction together(database(), database().firmFolder());
-        BookInternalDocument(made.id); // and what belongs to it fails
+        bookInternalDocument(made.id); // and what belongs to it fails
     }
     EXPECT_EQ(stored(R"(SELECT "@I_KSIEGI","Lp" FROM firm."DOWWEW")"), "- -");
     EXPECT_EQ(stored(R"(SELECT count(*) FROM firm."KSIEGA")"), "0");
     database().exec(R"(UPDATE firm."DOWWEW" SET "Lp"=5)");
-    EXPECT_THAT(refusal([&] { BookInternalDocument(made.id); }), HasSubstr("ręcznie określono pole LP"));
+    EXPECT_THAT(refusal([&] { bookInternalDocument(made.id); }), HasSubstr("ręcznie określono pole LP"));
 }
 
 /// Whatever window they began from.
 TEST_F(TypedDocumentTest, WhoMayAddNoneMakesAndBooksNone)
 {
-    const auto made = StoreInternalDocument({.date = {2014, 3, 1}, .positions = {{13, 5}}});
+    const auto made = storeInternalDocument({.date = {2014, 3, 1}, .positions = {{13, 5}}});
     const auto restore = qScopeGuard([] { program().applyTableRights = {}; });
     program().applyTableRights = [](QzTable &asked) { asked.MayCreate = asked.tableName() != "DOWWEW"; };
-    EXPECT_THAT(refusal([] { EventNamed("Amortyzacja"); }), HasSubstr("(DOWODY WEWNĘTRZNE)"));
+    EXPECT_THAT(refusal([] { eventNamed("Amortyzacja"); }), HasSubstr("(DOWODY WEWNĘTRZNE)"));
     program().applyTableRights = [](QzTable &asked) { asked.MayCreate = asked.tableName() != "KSIEGA"; };
-    EXPECT_THAT(refusal([&] { BookInternalDocument(made.id); }), HasSubstr("(KSIĘGA PRZYCHODÓW I ROZCHODÓW)"));
+    EXPECT_THAT(refusal([&] { bookInternalDocument(made.id); }), HasSubstr("(KSIĘGA PRZYCHODÓW I ROZCHODÓW)"));
 }
 
 /// Users' filters and statements ask for it.
@@ -398,7 +398,7 @@ TEST_F(InternalTest, EntriesWithoutTheirMonthGetIt)
 
 TEST_F(TypedDocumentTest, HasItsDate)
 {
-    StoreInternalDocument({.date = {2014, 3, 1}, .positions = {{13, 5}}});
+    storeInternalDocument({.date = {2014, 3, 1}, .positions = {{13, 5}}});
     document.refresh();
     document.edit();
     document["Data"].clear();
@@ -410,7 +410,7 @@ TEST_F(TypedDocumentTest, HasItsDate)
 TEST_F(TypedDocumentTest, TellsWhenTheMonthOfItsVehicleIsGone)
 {
     const auto costs = [](const char *description) {
-        return StoreInternalDocument({.kind = InternalKind::VehicleCosts,
+        return storeInternalDocument({.kind = InternalKind::VehicleCosts,
                                       .date = {2014, 3, 31},
                                       .description = description,
                                       .content = "Koszty",

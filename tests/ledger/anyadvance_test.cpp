@@ -18,7 +18,7 @@ struct AnyAdvance : BooksTest {
         m_random.seed(seed);
         storeUncounted(R"(INSERT INTO firm."KONTRAH"("@I","Skrot","Termin","@IWaluta") VALUES(8,'KOT',14,1))");
         setFirm("MetodaKasowaNew", below(2) ? Books::Cash : Books::Accrual);
-        database().exec(R"(INSERT INTO bin."WALUTY"("@I","NAZWA_NUM") VALUES(2,?1))", {CurrencyPlace("EUR")});
+        database().exec(R"(INSERT INTO bin."WALUTY"("@I","NAZWA_NUM") VALUES(2,?1))", {currencyPlace("EUR")});
         storeUncounted(R"(INSERT INTO bin."WALPOZ"("@I","@I_WALUTY","DATA","KURS")
                           VALUES(3,2,'2013-01-01',4.1),(4,2,'2014-02-15',4.2),(5,2,'2014-03-10',4.35))");
         open();

@@ -30,14 +30,14 @@ struct AnyOrder : BooksTest {
     void typePosition()
     {
         positions.append();
-        const Choices columns = ledger.current.Columns();
-        Choices rates = ledger.current.Rates();
+        const Choices columns = ledger.current.columns();
+        Choices rates = ledger.current.rates();
         positions["Kolumna"] = columns[number(int(columns.size()))].code;
         if (rates.size() > 1)
             rates.removeIf([](const Choice &rate) { return rate.code == int(VatRate::Np); }); // not in the registers
         if (!rates.isEmpty())
             positions["Vat%"] = rates[number(int(rates.size()))].code;
-        if (const Choices purposes = ledger.current.Purposes(); !purposes.isEmpty()) // some add their VAT to the costs
+        if (const Choices purposes = ledger.current.purposes(); !purposes.isEmpty()) // some add their VAT to the costs
             positions["Cel"] = purposes[number(int(purposes.size()))].code;
         positions[number(2) ? "Netto" : "Brutto"] = amount();
         positions.post();
@@ -74,7 +74,7 @@ struct AnyOrder : BooksTest {
     void pay()
     {
         auto &payments = dataModule<TdtmPlatnosc>();
-        payments.ChangePayments(payments.CurrentDocument(), [&](const Payments &rows) -> Settlement {
+        payments.ChangePayments(payments.currentDocument(), [&](const Payments &rows) -> Settlement {
             const auto open = std::ranges::find_if(rows, &Payment::isOpen);
             if (open == rows.end())
                 return {rows, {}};
@@ -126,7 +126,7 @@ TEST_F(AnyOrder, TheBooksAgreeWithThemselves)
     const AgreeingUser agreeing;
     database().exec(R"(INSERT INTO firm."DOCTYPE"("@I","Nazwa","Rodzaj","Uklad","Pierwszy","Wroku")
                        VALUES(1,'FW',5,'#/RRRR',1,2014))");
-    database().exec(R"(INSERT INTO bin."WALUTY"("@I","NAZWA_NUM") VALUES(?1,?2))", {euro, CurrencyPlace("EUR")});
+    database().exec(R"(INSERT INTO bin."WALUTY"("@I","NAZWA_NUM") VALUES(?1,?2))", {euro, currencyPlace("EUR")});
     open();
     for (int step = 0; step < 120; ++step) {
         if (entries.recordCount() < 12 || number(3) == 0)

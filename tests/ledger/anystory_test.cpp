@@ -20,7 +20,7 @@ struct AnyStory : BooksTest, testing::WithParamInterface<int> {
         setFirm("MetodaKasowaNew", GetParam() % 3 == 0 ? Books::Accrual : Books::Cash);
         database().exec(R"(INSERT INTO firm."DOCTYPE"("@I","Nazwa","Rodzaj","Uklad","Pierwszy","Wroku")
                            VALUES(1,'FW',5,'#/RRRR',1,2014))");
-        database().exec(R"(INSERT INTO bin."WALUTY"("@I","NAZWA_NUM") VALUES(?1,?2))", {euro, CurrencyPlace("EUR")});
+        database().exec(R"(INSERT INTO bin."WALUTY"("@I","NAZWA_NUM") VALUES(?1,?2))", {euro, currencyPlace("EUR")});
         storeUncounted(R"(INSERT INTO bin."WALPOZ"("@I","@I_WALUTY","DATA","KURS")
                           VALUES(3,2,'2013-01-01',4.1),(4,2,'2014-03-01',4.2),(5,2,'2014-05-01',4.35))");
         storeUncounted(R"(INSERT INTO firm."KONTRAH"("@I","Skrot","Termin","@IWaluta","Kiedy vat","PlatnikVat")
@@ -33,7 +33,7 @@ struct AnyStory : BooksTest, testing::WithParamInterface<int> {
     int number(int below) { return int(m_random() % unsigned(below)); }
     QDate day() { return QDate(2014, 1, 1).addDays(number(200)); }
     Currency amount() { return (1 + number(30)) * 100; }
-    bool isPurchaseTyped() const { return isPurchase(ledger.current.Kind()); }
+    bool isPurchaseTyped() const { return isPurchase(ledger.current.kind()); }
     bool isPaid() const
     {
         return !database()

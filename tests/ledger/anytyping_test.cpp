@@ -53,7 +53,7 @@ struct AnyTyping : BooksTest {
     {
         const bool isOfPurchase = column == "Data otrzymania" || column == "@KorektaDoI"; // its page alone has them
         const bool isOfOther = column == "@KorektaDoI" && document["@IKontrah"] != entries["@IKontrah"].value();
-        if ((!isOfPurchase || ledger.current.Kind() == EntryKind::Purchase) && !isOfOther)
+        if ((!isOfPurchase || ledger.current.kind() == EntryKind::Purchase) && !isOfOther)
             entries[column].setValue(document[column]);
     }
 

@@ -15,7 +15,7 @@ struct BookingTest : BooksTest {
         QStringList lines;
         for (const auto &[table, column] :
              {std::pair{"KSIEGA", "@I"}, {"KSIEGPOZ", "@IKsiega"}, {"KSIEGVAT", "@IKsiega"}, {"PLATNOSC", "@IDoc"}})
-            for (const Row &row : StoredRows(table, QString(R"("%1"=?1 ORDER BY "@I")").arg(column), {entry})) {
+            for (const Row &row : storedRows(table, QString(R"("%1"=?1 ORDER BY "@I")").arg(column), {entry})) {
                 for (const ColumnDef &def : Catalogue::instance().find(table)->columns) {
                     static const QStringList own{"@I",          "@IKsiega", "@IDoc", "@F6DataCzas",
                                                  "@F7DataCzas", "Lp",       "@F6",   "@IVatOf"};
@@ -44,7 +44,7 @@ struct BookingTest : BooksTest {
 TEST_F(BookingTest, AnEntryIsAsIfItWereTyped)
 {
     using enum EntryKind;
-    database().exec(R"(INSERT INTO bin."WALUTY"("@I","NAZWA_NUM") VALUES(2,?1))", {CurrencyPlace("EUR")});
+    database().exec(R"(INSERT INTO bin."WALUTY"("@I","NAZWA_NUM") VALUES(2,?1))", {currencyPlace("EUR")});
     storeUncounted(R"(INSERT INTO bin."WALPOZ"("@I","@I_WALUTY","KURS","DATA") VALUES(2,2,4.1234,'2014-03-04'))");
     storeUncounted(R"(INSERT INTO firm."KONTRAH"("@I","Skrot","Termin","@IWaluta") VALUES(8,'EURO',30,2))");
     storeUncounted(R"(INSERT INTO firm."ZDARZEN"("@I","Zdarzenie") VALUES(5,'zakup paliwa'))");
@@ -85,14 +85,14 @@ TEST_F(BookingTest, AnEntryIsAsIfItWereTyped)
         positions.post();
         entries.post();
         const int typed = entries["@I"].asInteger();
-        const int booked = BookEntry({.kind = c.kind,
+        const int booked = bookEntry({.kind = c.kind,
                                       .entered = {2014, 3, 5},
                                       .number = "FV 7",
                                       .contractor = c.contractor,
                                       .event = 5,
                                       .description = "olej\r\nnapędowy",
                                       .positions = {c.position}});
-        EXPECT_EQ(difference(booked, typed), "") << EntryKindName(c.kind).toStdString();
+        EXPECT_EQ(difference(booked, typed), "") << entryKindName(c.kind).toStdString();
     }
 }
 
@@ -105,7 +105,7 @@ TEST_F(BookingTest, BelongsToTheCallersTransaction)
     const std::string usesBefore = uses();
     {
         Transaction together(database(), database().firmFolder());
-        BookEntry({.entered = {2014, 3, 5}, .number = "DW 1", .contractor = 7, .positions = {{13, 50}}});
+        bookEntry({.entered = {2014, 3, 5}, .number = "DW 1", .contractor = 7, .positions = {{13, 50}}});
         // … and what should name it fails: nothing stays
     }
     EXPECT_EQ(numbers(), "1 FV 1");
@@ -114,7 +114,7 @@ TEST_F(BookingTest, BelongsToTheCallersTransaction)
 
     Transaction together(database(), database().firmFolder());
     for (const QDate day : {QDate(2014, 3, 12), QDate(2014, 3, 5), QDate(2014, 1, 7)})
-        BookEntry({.entered = day, .number = "DW " + QString::number(day.day()), .positions = {{13, 50}}});
+        bookEntry({.entered = day, .number = "DW " + QString::number(day.day()), .positions = {{13, 50}}});
     together.commit();
     EXPECT_EQ(numbers(), "1 DW 7\n2 DW 5\n3 FV 1\n4 DW 12");
     EXPECT_EQ(entries["Nr dowodu"].asString(), "FV 1") << "the window stays on its row";
@@ -130,11 +130,11 @@ TEST_F(BookingTest, WhatTypingRefusesIsRefused)
     dates.generalClose = QDate(2014, 1, 31);
     session().setDates(dates);
     setFirm("CloseDate", QDate(2014, 2, 28)); // by a colleague, just now
-    database().exec(R"(INSERT INTO bin."WALUTY"("@I","NAZWA_NUM") VALUES(2,?1))", {CurrencyPlace("EUR")});
-    BookEntry({.kind = EntryKind::Stocktaking, .entered = {2014, 3, 1}, .positions = {{9, 50}}});
+    database().exec(R"(INSERT INTO bin."WALUTY"("@I","NAZWA_NUM") VALUES(2,?1))", {currencyPlace("EUR")});
+    bookEntry({.kind = EntryKind::Stocktaking, .entered = {2014, 3, 1}, .positions = {{9, 50}}});
     const auto refusal = [](const EntryToBook &entry) {
         try {
-            BookEntry(entry);
+            bookEntry(entry);
         } catch (const Error &error) {
             return error.message.toStdString();
         }
@@ -166,8 +166,8 @@ TEST_F(BookingTest, UsesOfSharedContractorsAreCountedWithIt)
     open();
     const auto uses = [] { return stored(R"(SELECT "@UC" FROM bin."KONTRAH")"); };
     Transaction together(database(), database().firmFolder());
-    const int entry = BookEntry({.entered = {2014, 3, 5}, .contractor = 7, .positions = {{13, 50}}});
-    BookEntry({.entered = {2014, 3, 5}, .contractor = 7, .positions = {{13, 50}}});
+    const int entry = bookEntry({.entered = {2014, 3, 5}, .contractor = 7, .positions = {{13, 50}}});
+    bookEntry({.entered = {2014, 3, 5}, .contractor = 7, .positions = {{13, 50}}});
     together.commit();
     EXPECT_EQ(uses(), "2");
     removeEntry(entry);
@@ -182,12 +182,12 @@ TEST_F(BookingTest, IsTakenBack)
     };
     storeUncounted(R"(INSERT INTO firm."KNTRKTKS"("@I","Kontrakt","@UC") VALUES(3,'MOST',0))");
     database().exec(R"(UPDATE firm."KONTRAH" SET "@UC"=0)");
-    const int first = BookEntry({.kind = EntryKind::Purchase,
+    const int first = bookEntry({.kind = EntryKind::Purchase,
                                  .entered = {2014, 3, 5},
                                  .number = "FZ 1",
                                  .contractor = 7,
                                  .positions = {{.column = 13, .amount = 123, .rate = VatRate::R23, .contract = 3}}});
-    BookEntry({.entered = {2014, 3, 6}, .number = "DW 2", .positions = {{13, 50}}});
+    bookEntry({.entered = {2014, 3, 6}, .number = "DW 2", .positions = {{13, 50}}});
     EXPECT_EQ(counted(), "1\n1");
     database().exec(R"(UPDATE firm."KSIEGA" SET "Powiazanie_ST"=1 WHERE "@I"=?1)", {first});
     EXPECT_THROW(removeEntry(first), Error);

@@ -68,17 +68,17 @@ struct ChangedBack : BooksTest {
     QVariant anyOther(const QString &column)
     {
         if (column == "Rodzaj")
-            return int(isSale(ledger.current.Kind()) ? EuSupply : Purchase);
+            return int(isSale(ledger.current.kind()) ? EuSupply : Purchase);
         if (column == "@IKontrah" || column == "@IZdarzenie1")
             return 1 + number(4);
         if (column == "Sposob rozlicz. vat")
-            return any(ledger.typed.VatModes());
+            return any(ledger.typed.vatModes());
         if (column == "Kolumna")
-            return any(ledger.current.Columns());
+            return any(ledger.current.columns());
         if (column == "Vat%")
-            return any(ledger.current.Rates(), int(VatRate::Np)); // not in the registers
+            return any(ledger.current.rates(), int(VatRate::Np)); // not in the registers
         if (column == "Cel")
-            return any(ledger.current.Purposes());
+            return any(ledger.current.purposes());
         if (column == "@IKontrakt")
             return 1;
         if (column == "Netto")

@@ -266,7 +266,7 @@ TEST_F(Declared, ADeclarationHoldsTheDaysThatItWasMadeFor)
     const auto closedDays = [] {
         QStringList days;
         for (const QDate day : {QDate(2014, 1, 10), QDate(2014, 2, 10), QDate(2014, 3, 10), QDate(2014, 4, 10)})
-            if (const auto closed = ClosedVatDeclaration(day, false); closed && IsVatClosed(day))
+            if (const auto closed = closedVatDeclaration(day, false); closed && isVatClosed(day))
                 days << closed->first + ' ' + QString::number(day.month());
         return days.join(", ").toStdString();
     };

@@ -152,9 +152,9 @@ TEST_F(VatInJuly, TheShareOfTaxedSalesIsThatOfTheWholeYear)
     positions["Vat%"] = int(VatRate::Zw);
     positions.post();
     entries.post();
-    EXPECT_EQ(TaxedShareOf(1, 2014), Currency(10));
+    EXPECT_EQ(taxedShareOf(1, 2014), Currency(10));
     paysVat(true, true);
-    EXPECT_EQ(TaxedShareOf(1, 2014), Currency(20)) << "what isn't in the registers was left out of them";
+    EXPECT_EQ(taxedShareOf(1, 2014), Currency(20)) << "what isn't in the registers was left out of them";
 }
 
 TEST_F(LedgerTest, ACompanysInvoiceNeedsNoRevenueBesideItsVat)
@@ -351,12 +351,12 @@ TEST_F(LedgerTest, ACopyIsOfNoReceiptUnlessItsUserSaysSo)
         positions.post();
         entries[mark] = true;
         entries.post();
-        const auto copied = ledger.positions.CopyPositions();
-        entries.StoreBuffer();
+        const auto copied = ledger.positions.copyPositions();
+        entries.storeBuffer();
         entries.FillFromBuffer = true;
         entries.append();
         entries.FillFromBuffer = false;
-        ledger.positions.PastePositions(copied);
+        ledger.positions.pastePositions(copied);
         entries["Nr dowodu"] = QString("Kopia ") + mark;
         user.take();
         user.answer(Answer::Yes);
@@ -431,7 +431,7 @@ TEST_F(LedgerTest, ContractorsAndEntriesFollowTheirUsualEvent)
     EXPECT_THROW(events["Termin"] = -1, Error);
     events["Termin"] = 30;
     events["@IKolumna"] = 7;
-    events["@IKontrakt"] = InsertRow("KNTRKTKS", {{"Kontrakt", "Budowa"}});
+    events["@IKontrakt"] = insertRow("KNTRKTKS", {{"Kontrakt", "Budowa"}});
     user.answer(Answer::Yes);
     events.post();
     events.setFilterLayer("window", {});

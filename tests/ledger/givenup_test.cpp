@@ -92,12 +92,12 @@ TEST_P(EntryWithoutItsPayment, IsGivenUpOnlyWhereItCantBeStored)
     storeUncounted(R"(UPDATE firm."PLATNOSC" SET "@IKP"=5,"Paid"=123,"PaidWaluta"=123,"Data"='2014-03-05')");
     if (GetParam() == Closed::Payments) { // which can still be typed in a closed month
         closeMarch();
-        FollowClosingDates();
+        followClosingDates();
         ledger.PaymentsEditMode = true;
     }
     entries.edit();
     auto &payments = dataModule<TdtmPlatnosc>();
-    payments.DetachPayment(payments.CurrentDocument(), int(payments.PaymentsOf(payments.CurrentDocument())[0].id));
+    payments.DetachPayment(payments.currentDocument(), int(payments.paymentsOf(payments.currentDocument())[0].id));
     EXPECT_THROW(entries.cancel(), Error);
     entries["Uwagi"] = "x";
     if (GetParam() == Closed::Nothing) {
@@ -106,7 +106,7 @@ TEST_P(EntryWithoutItsPayment, IsGivenUpOnlyWhereItCantBeStored)
         closeMarch();
         if (GetParam() == Closed::Payments)
             database().exec(R"(UPDATE bin."FIRM" SET "CloseDateP"='2014-03-31')");
-        FollowClosingDates();
+        followClosingDates();
         EXPECT_THROW(entries.post(), Error);
         entries.cancel();
         EXPECT_EQ(user.take(), "W Płatności odłączone od tego wpisu pozostają odłączone.");
@@ -155,7 +155,7 @@ TEST_F(GivenUpEntries, AnEditBeginsWithThePositionsThatAColleagueLeft)
 {
     const int entry = add(Sale, {2014, 3, 5}, 100);
     ASSERT_EQ(positions.recordCount(), 1);
-    InsertRow("KSIEGPOZ", {{"@IKsiega", entry}, {"Netto", 50}, {"Brutto", 50}, {"Vat%", int(VatRate::Np)}});
+    insertRow("KSIEGPOZ", {{"@IKsiega", entry}, {"Netto", 50}, {"Brutto", 50}, {"Vat%", int(VatRate::Np)}});
     database().exec(R"(UPDATE firm."KSIEGPOZ" SET "Netto"=120 WHERE "Netto"=100)");
     entries.edit();
     EXPECT_EQ(positions.recordCount(), 2);

@@ -31,7 +31,7 @@ TEST_F(PaymentsOfEntries, LostInstalmentsAreCreatedAnew)
     WorkDates dates = session().dates();
     dates.generalClose = QDate(2014, 2, 28);
     session().setDates(dates);
-    ledger.details.CreateMissingInstalments();
+    ledger.details.createMissingInstalments();
     EXPECT_EQ(instalments(), before.substr(before.find('\n') + 1)) << "what is closed stays";
 }
 
@@ -75,7 +75,7 @@ TEST_F(PaymentsOfEntries, AnEntryShowsWhatIsLeftToPay)
     auto &payments = dataModule<TdtmPlatnosc>();
     payments.tblPlatnosc.first();
     storeUncounted(R"(UPDATE firm."PLATNOSC" SET "@IKP"=9 WHERE "Paid">0)"); // booked in a cash report
-    payments.SetAllDueDates(payments.CurrentDocument(), QDate(2014, 3, 25));
+    payments.SetAllDueDates(payments.currentDocument(), QDate(2014, 3, 25));
     EXPECT_EQ(summary(), "23 - 1 x");
     entries.refresh();
     EXPECT_THROW(addPosition("Netto", 5), Error);

@@ -62,7 +62,7 @@ TEST_F(ReckonedPositions, OfABoughtCarHoldAllThatWasPaid)
 {
     begin(Purchase, QDate(2014, 5, 5));
     CarDocument car{.purchase = true, .net = 10000, .vat = 2300, .deducted = 1150};
-    ledger.positions.AddCar(car, 0, 0);
+    ledger.positions.addCar(car, 0, 0);
     entries.post();
     EXPECT_EQ(stored(R"(SELECT "Kolumna","Vat%","Netto","Vat","Cel" FROM firm."KSIEGPOZ" ORDER BY "@I")"),
               "18 10 5000 1150 1\n18 10 5000 1150 4\n18 0 1150 - 0");
@@ -70,7 +70,7 @@ TEST_F(ReckonedPositions, OfABoughtCarHoldAllThatWasPaid)
 
     begin(Purchase, QDate(2014, 5, 6));
     car.purchase = false;
-    ledger.positions.AddCar(car, 0, 0);
+    ledger.positions.addCar(car, 0, 0);
     entries.post();
     EXPECT_EQ(stored(R"(SELECT "Rozchod","Do zaplaty" FROM firm."KSIEGA" WHERE "Nr dowodu"='FV 2')"), "11150 -12300");
 }
@@ -80,7 +80,7 @@ TEST_F(ReckonedPositions, TheSellerGetsNoVatThatTheBuyerSettles)
 {
     user.answer(Answer::No); // no internal invoice
     begin(EuAcquisition, QDate(2014, 5, 5));
-    ledger.positions.AddCar({.kind = EuAcquisition, .net = 10000, .vat = 2300, .deducted = 1150}, 0, 0);
+    ledger.positions.addCar({.kind = EuAcquisition, .net = 10000, .vat = 2300, .deducted = 1150}, 0, 0);
     entries.post();
     EXPECT_EQ(stored(R"(SELECT "Rozchod","Do zaplaty" FROM firm."KSIEGA")"), "11150 -10000");
 }

@@ -12,7 +12,7 @@ struct Slips : BooksTest {
     Slips()
     {
         payments.tblForma.EnsureOpen();
-        database().exec(R"(INSERT INTO bin."WALUTY"("@I","NAZWA_NUM") VALUES(?1,?2))", {euro, CurrencyPlace("EUR")});
+        database().exec(R"(INSERT INTO bin."WALUTY"("@I","NAZWA_NUM") VALUES(?1,?2))", {euro, currencyPlace("EUR")});
         storeUncounted(R"(INSERT INTO bin."WALPOZ"("@I","@I_WALUTY","KURS","DATA") VALUES(2,2,4.2,'2014-02-28'))");
         storeUncounted(QString(R"(INSERT INTO firm."KONTRAH"("@I","Skrot","Termin","@IWaluta","@IForma")
                                   VALUES(%1,'INNY',3,1,%2),(%3,'OBCY',30,%4,NULL),(%5,'OBCY 2',30,%4,%2))")

@@ -40,14 +40,14 @@ TEST_F(TypedPositionsOfEntries, APositionAddedLaterFollowsTheOnesBefore)
 TEST_F(TypedPositionsOfEntries, ACopyTakesOverThePositions)
 {
     add(Sale, QDate(2014, 3, 5), 100);
-    const auto copied = ledger.positions.CopyPositions();
-    entries.StoreBuffer();
+    const auto copied = ledger.positions.copyPositions();
+    entries.storeBuffer();
     entries.FillFromBuffer = true;
     entries.append();
     entries.FillFromBuffer = false;
     EXPECT_TRUE(entries["Nr dowodu"].isNull());
     EXPECT_TRUE(entries["Przychod"].isNull());
-    ledger.positions.PastePositions(copied);
+    ledger.positions.pastePositions(copied);
     entries["Nr dowodu"] = "FV 2";
     entries.post();
     EXPECT_EQ(stored(R"(SELECT "Lp","Nr dowodu","Przychod","VatToPay","Do zaplaty" FROM firm."KSIEGA")"),

@@ -28,7 +28,7 @@ struct VatWays : BooksTest {
     int way() const { return entries["Sposob rozlicz. vat"].asInteger(); }
     void copy(QDate day)
     {
-        entries.StoreBuffer();
+        entries.storeBuffer();
         entries.FillFromBuffer = true;
         entries.append();
         entries.FillFromBuffer = false;
@@ -60,15 +60,15 @@ TEST_F(VatWays, FollowTheMethodOfTheDocumentsDay)
                 const int proposed = defaultVatMode(day < july ? before : now, kind, 2014), chosen = otherDate(kind);
                 begin(kind, day);
                 EXPECT_EQ(way(), proposed) << told;
-                EXPECT_TRUE(isOffered(ledger.typed.VatModes(), proposed)) << told;
+                EXPECT_TRUE(isOffered(ledger.typed.vatModes(), proposed)) << told;
                 entries.cancel();
 
-                const int imported = BookEntry({.kind = kind,
+                const int imported = bookEntry({.kind = kind,
                                                 .entered = day,
                                                 .number = "I",
                                                 .contractor = 7,
                                                 .positions = {{.column = registerColumnOf(kind), .amount = 123}}});
-                EXPECT_EQ(StoredRows("KSIEGA", R"("@I"=?1)", {imported})[0]["Sposob rozlicz. vat"].asInteger(),
+                EXPECT_EQ(storedRows("KSIEGA", R"("@I"=?1)", {imported})[0]["Sposob rozlicz. vat"].asInteger(),
                           proposed)
                     << told;
                 removeEntry(imported);
@@ -212,7 +212,7 @@ TEST_F(VatWays, AChosenWayComesBackUnlessSomethingElseDecidedSince)
                 EXPECT_EQ(way(), expected) << (meanwhile.empty() ? "" : meanwhile.back().first) << isStored;
                 entries["Data wpisu"] = june; // once more
             }
-            ledger.typed.CorrectEntryDate(july.addDays(3)); // as outside the period of work
+            ledger.typed.correctEntryDate(july.addDays(3)); // as outside the period of work
             EXPECT_EQ(way(), expected);
             entries.cancel();
             begin(Sale, july);

@@ -186,7 +186,7 @@ TEST_F(Archives, LoseNoRatesThatCameLater)
         return database().value(QString("SELECT count(*) FROM bin.") + table).toInt();
     };
     archive({general});
-    FillDictionaries();
+    fillDictionaries();
     const int parameters = count("PARAM");
     ASSERT_GT(parameters, 9);
     storeUncounted("UPDATE bin.PARAM SET Aktywny=0");
@@ -194,7 +194,7 @@ TEST_F(Archives, LoseNoRatesThatCameLater)
     storeUncounted(R"(INSERT INTO bin.WALPOZ("@I","@I_WALUTY",DATA,KURS) VALUES(77,1,'2026-01-02',4.3))");
     EXPECT_EQ(restore({{general, 0}}), "");
     EXPECT_EQ(database().value("SELECT Od FROM bin.PARAM WHERE Aktywny=1"), "2026-01-01") << "typed";
-    FillDictionaries();
+    fillDictionaries();
     EXPECT_EQ(count("PARAM"), parameters + 1);
     EXPECT_EQ(count("WALPOZ"), 1);
 
@@ -213,7 +213,7 @@ TEST_F(Archives, LoseNoRatesThatCameLater)
     storeUncounted("DELETE FROM bin.GKST");
     archive({general});
     EXPECT_EQ(restore({{general, 0}}), "");
-    FillDictionaries();
+    fillDictionaries();
     EXPECT_EQ(count("GKST"), 0);
 }
 
@@ -225,7 +225,7 @@ TEST_F(Archives, BringTheOfficesParametersAlone)
                       VALUES(9001,'2014-02-01','2015-06-30','2014-02-01'),(9002,'2015-07-01',NULL,'2015-07-01'))");
     archive({general});
     storeUncounted("DELETE FROM bin.PARAM");
-    FillDictionaries();
+    fillDictionaries();
     EXPECT_EQ(restore({{general, 0}}), "");
     const auto setsOn = [](const char *day) {
         return column(QString(R"(SELECT "@I" FROM bin.PARAM WHERE "Od"<='%1' AND coalesce("Do",'9999-12-31')>='%1')")
@@ -630,7 +630,7 @@ TEST_F(Archives, ThatAreDamagedOrStrangeChangeNothing)
         const std::string answer = restore({{first, 1}});
         EXPECT_THAT(answer, HasSubstr(told));
         EXPECT_NE(answer, "");
-        SettleReplacement();
+        settleReplacement();
         EXPECT_EQ(contractor(1), "NOWY") << told;
     }
 }
@@ -656,7 +656,7 @@ TEST_F(Archives, OutliveAFullDisk)
     EXPECT_NE(told, "");
     EXPECT_TRUE(readFile(file) == before);
     EXPECT_EQ(QDir(disk.path()).entryList(QDir::Files | QDir::Hidden), QStringList("kopia.spx"));
-    SettleReplacement();
+    settleReplacement();
     EXPECT_EQ(contractor(1), "NOWY");
 }
 
@@ -682,7 +682,7 @@ TEST_F(Archives, OutliveAKilledProgram)
             QThread::msleep(ulong(patience));
             other.kill();
         }
-        SettleReplacementIn(folder);
+        settleReplacementIn(folder);
         openDatabase(folder);
         const QString both = contractor(1) + contractor(2);
         EXPECT_TRUE(both == "NOWYNOWY" || both == "DAWNYDAWNY") << patience << both;
@@ -1292,7 +1292,7 @@ TEST_F(MovedFirm, OutlivesAKilledProgramOnItsWayIn)
             QThread::msleep(ulong(patience));
             other.kill();
         }
-        SettleReplacementIn(home);
+        settleReplacementIn(home);
         openDatabase(home);
         number = text(R"(SELECT max("@I") FROM bin.FIRM)"); // an empty folder that was left keeps its number
         arrived = number != "1";

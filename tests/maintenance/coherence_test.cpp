@@ -159,7 +159,7 @@ TEST_F(Coherence, NamesDatesThatMayBeMistyped)
     EXPECT_EQ(errors(), "WatpliweDaty 1");
     check("WatpliweDaty").repair();
     EXPECT_EQ(errors(), "WatpliweDaty 1");
-    EXPECT_TRUE(BooksAgree());
+    EXPECT_TRUE(booksAgree());
 }
 
 /// Who it was is lost, but not what belongs to him.

@@ -25,7 +25,7 @@ TEST(TakeDescriptions, FillsWhatWasLost)
     OpenDatabase db;
     fill("(1,'A',NULL,NULL,NULL),(2,'B2',NULL,NULL,NULL),(3,'C','farba',NULL,NULL),(4,'D','taśma','swoje',NULL),"
          "(5,'E','nowe',NULL,NULL)");
-    EXPECT_EQ(TakeDescriptions(1, copy.path()).join('|'),
+    EXPECT_EQ(restoreDescriptions(1, copy.path()).join('|'),
               "Firma nr 1 @i=2: Niezgodne pola Nr dowodu (B) i (B2)|"
               "Firma nr 1 @i=3: Niezgodne pola Opis zdarzenia (klej) i (farba)");
     EXPECT_TRUE(FileConnection(copy.path() + "/DANE.1/lidvar.db")

@@ -38,7 +38,7 @@ protected:
         makeBooks(database(), {.firms = 2, .contractors = 12, .documents = 90, .year = year, .seed = seed});
         database().exec(R"(UPDATE bin."FIRM" SET "Data rozp. działalności"='2015-01-01')");
         openFirm(folder(1));
-        dataModule<VatDeclarations>().OpenVat7Year(year);
+        dataModule<VatDeclarations>().openVat7Year(year);
         DataModules::closeAllTables();
         RebuildUseCounters([](int) {}, [](const QString &, const QString &) {}, true);
     }
@@ -146,7 +146,7 @@ TEST_F(MovedBooks, AreTheSameWhereverTheyAreRestored)
         session().databaseFolder = disk.filePath(name);
         openDatabase(disk.filePath(name));
     };
-    elsewhere("nowa", CreateDatabase);
+    elsewhere("nowa", createDatabase);
     restore(all);
     EXPECT_EQ(difference(tables(folder(1)), one), "") << "everything, in an empty database";
     EXPECT_EQ(difference(tables(folder(2)), two), "");

@@ -30,8 +30,8 @@ protected:
         storeUncounted(R"(INSERT INTO bin.USERS("@I",Nazwa) VALUES(1,'ADMIN'),(2,'EWA'),(3,'JAN'))");
         storeUncounted(R"(INSERT INTO bin.KONTRAH("@I",Skrot) VALUES(1,'NASZ KLIENT'))");
         storeUncounted(QString(R"(INSERT INTO bin.WALUTY("@I",NAZWA_NUM) VALUES(1,0),(2,%1),(3,%2))")
-                           .arg(CurrencyPlace("HUF"))
-                           .arg(CurrencyPlace("EUR")));
+                           .arg(currencyPlace("HUF"))
+                           .arg(currencyPlace("EUR")));
         books.setFirm(1);
         write("Bin", generalData());
         write("Dane3", pack("STARA", {ledger(), positions(), payments(), vat(), contractors()}));
@@ -75,7 +75,7 @@ protected:
             table("FIRM.DB",
                   {{{"@I", 'I'}, {"Nazwa", 'A', 50}, {"KontrGlobal", 'L'}}, {{1, "ICH", true}, {3, firm, true}}}),
             table("KONTRAH.DB", {{{"@I", 'I'}, {"Skrot", 'A', 20}}, {{1, "ICH KLIENT"}, {2, "NIE JEJ"}}}),
-            table("WALUTY.DB", {{{"@I", 'I'}, {"NAZWA_NUM", 'S'}}, {{1, 0}, {2, CurrencyPlace("EUR")}}})};
+            table("WALUTY.DB", {{{"@I", 'I'}, {"NAZWA_NUM", 'S'}}, {{1, 0}, {2, currencyPlace("EUR")}}})};
         return oldPack("Dane ogólne (2)", tables, started);
     }
     static QByteArray pack(const QString &firm, const std::vector<Table> &tables) { return oldPack(firm, tables, day); }
@@ -111,7 +111,7 @@ protected:
                                           LEFT JOIN bin.USERS u ON u."@I"=k."@F7")")
                                    .arg(schema, library)))
             lines << QString("%1 %2 %3 %4 %5")
-                         .arg(row[0].toString(), row[1].toString(), CurrencyCode(row[2].toInt()), row[3].toString(),
+                         .arg(row[0].toString(), row[1].toString(), currencyCode(row[2].toInt()), row[3].toString(),
                               row[4].toString());
         return lines.join('\n').toStdString();
     }

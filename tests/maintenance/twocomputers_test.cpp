@@ -139,13 +139,13 @@ struct TwoComputers : testing::TestWithParam<int> {
             for (QzTable *table : assets.tables())
                 table->EnsureOpen();
             if (below(3) == 0 && !assets.tblST.isEmpty())
-                return assets.WriteOffMonth(assets.tblST, {year, 2 + below(5)}, WriteOffDocuments::Joint);
+                return assets.writeOffMonth(assets.tblST, {year, 2 + below(5)}, WriteOffDocuments::Joint);
             return changeRow(assets.tblST, "Nazwa", {{"@I_KST", 741}, {"Wartosc poczatkowa", 12000}});
         case 3:
             return changeRow(assets.tblWYP, "Nazwa", {{"Wartosc przyjecia", 900}});
         case 4: {
             const int report = database().value(R"(SELECT min("@I") FROM firm."KASA")").toInt();
-            BookCashItems({{.report = report, .contractor = 7, .payments = {{.amount = 10 + below(90)}}}});
+            bookCashItems({{.report = report, .contractor = 7, .payments = {{.amount = 10 + below(90)}}}});
             return;
         }
         case 5:
@@ -153,7 +153,7 @@ struct TwoComputers : testing::TestWithParam<int> {
         case 6: {
             auto &vat = dataModule<VatDeclarations>();
             vat.tblVat7.EnsureOpen();
-            vat.OpenVat7Year(year);
+            vat.openVat7Year(year);
             vat.tblVat7.setRecNo(1 + below(vat.tblVat7.recordCount()));
             vat.tblVat7.edit();
             vat.tblVat7["Closed"] = !vat.tblVat7["Closed"].asBoolean();

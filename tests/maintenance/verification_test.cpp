@@ -42,7 +42,7 @@ class Verifying : public testing::Test {
 protected:
     Verifying()
     {
-        CreateDatabase(root);
+        createDatabase(root);
         openDatabase(root);
         for (const char *firm : {"/DANE.1", "/DANE.2"})
             prepareFirmFolder(database(), root + firm);
@@ -194,11 +194,11 @@ TEST_F(Verifying, LostRightsAreNoRights)
 {
     sql(R"(DROP TABLE bin."TBRIGHTS")");
     EXPECT_THAT(verify().toStdString(), HasSubstr("nadać prawa do tabel: Biuro."));
-    session().setUser(UserOf(3));
-    EXPECT_TRUE(FirmsToChoose().isEmpty());
-    EXPECT_FALSE(TableRightsOf(rightsNameOf("KSIEGA")).edit);
-    session().setUser(UserOf(1));
-    EXPECT_EQ(FirmsToChoose().size(), 2);
+    session().setUser(userNumbered(3));
+    EXPECT_TRUE(firmsToChoose().isEmpty());
+    EXPECT_FALSE(tableRightsOf(rightsNameOf("KSIEGA")).edit);
+    session().setUser(userNumbered(1));
+    EXPECT_EQ(firmsToChoose().size(), 2);
 }
 
 TEST_F(Verifying, MembersOfALostGroupAreInNoOther)
@@ -206,7 +206,7 @@ TEST_F(Verifying, MembersOfALostGroupAreInNoOther)
     sql(R"(UPDATE bin."USERS" SET "@IRights"=3-"@IRights")"); // the first key is not always the administrators'
     sql(R"(DROP TABLE bin."RIGHTS")");
     EXPECT_THAT(verify().toStdString(), HasSubstr("przydzielić grupę: JAN."));
-    EXPECT_TRUE(UserOf(2).administrator);
+    EXPECT_TRUE(userNumbered(2).administrator);
     EXPECT_TRUE(sql(R"(SELECT "@IRights" FROM bin."USERS" WHERE "@I"=3)").isNull());
 }
 
@@ -215,12 +215,12 @@ TEST_F(Verifying, ALostAdminIsOpenOnlyWhenNoAdministratorIsLeft)
     loseRow("ADMIN");
     user.answer(Answer::Yes);
     EXPECT_THAT(verify().toStdString(), HasSubstr("Hasło musi mu nadać inny administrator"));
-    EXPECT_EQ(UserOf(1).name, "ADMIN");
-    EXPECT_THROW(CheckPassword("ADMIN", ""), Error);
+    EXPECT_EQ(userNumbered(1).name, "ADMIN");
+    EXPECT_THROW(checkPassword("ADMIN", ""), Error);
 
     sql(R"(DROP TABLE bin."USERS")");
     EXPECT_THAT(verify().toStdString(), HasSubstr("Nie ma hasła"));
-    EXPECT_TRUE(CheckPassword("ADMIN", "").administrator);
+    EXPECT_TRUE(checkPassword("ADMIN", "").administrator);
 }
 
 TEST_F(Verifying, FirmsOutliveTheLossOfAllGeneralData)

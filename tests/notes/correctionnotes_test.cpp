@@ -51,7 +51,7 @@ TEST_F(Notes, PastedInAnotherFirmNameThatFirmAsTheBuyer)
 {
     database().exec(R"(INSERT INTO bin."FIRM"("@I","Nazwa","NazwaPelna") VALUES(2,'Tartak','Tartak, 81-700 Sopot'))");
     write("1.6.2014");
-    module.CopyNote();
+    module.copyNote();
     for (const auto &[firm, buyer, wrong] :
          {std::tuple{1, "Młyn s.c. 00-950 Warszawa", "błędna"}, {2, "Tartak, 81-700 Sopot", "Tartak, 81-700 Sopot"}}) {
         notes.close();

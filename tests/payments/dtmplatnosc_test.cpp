@@ -12,7 +12,7 @@ struct StoredPayments : testing::Test {
     QString shown() const
     {
         QStringList rows;
-        for (const Payment &p : module.PaymentsOf(document))
+        for (const Payment &p : module.paymentsOf(document))
             rows << p.toPay.foreign.toString() + (p.isPaid() ? " paid" : " open");
         return rows.join(", ");
     }
@@ -39,9 +39,9 @@ struct StoredPayments : testing::Test {
 struct Ledger : DataModule {
     Ledger() : DataModule("dtmLedger")
     {
-        payments.Register(
+        payments.registerDocuments(
             {.column = "@IDoc", .read = [this](const QList<int> &) { return std::vector{document()}; }, .paid = {}});
-        payments.BindTo(tblKsiega);
+        payments.bindTo(tblKsiega);
         tblKsiega.open();
         payments.tblPlatnosc.open();
     }
@@ -96,7 +96,7 @@ TEST_F(StoredPayments, FollowTheirDocument)
     EXPECT_EQ(shown(), "100.00 paid");
     EXPECT_EQ(database().select(R"(SELECT "Paid","@IKontrah","@IDoc" FROM firm."PLATNOSC" WHERE "@IDoc" IS NULL)"),
               QList<QVariantList>({{30.0, 3, QVariant()}}));
-    EXPECT_EQ(module.PaymentsOf(document).front().due, QDate(2024, 3, 14));
+    EXPECT_EQ(module.paymentsOf(document).front().due, QDate(2024, 3, 14));
 }
 
 TEST_F(StoredPayments, StayWhenTheirDocumentIsNotWritten)
@@ -115,27 +115,28 @@ TEST_F(StoredPayments, AreEnoughToPayAnyDocument)
 {
     QStringList told;
     for (const char *column : {"@IDoc", "@IDocPZ"})
-        module.Register({.column = column,
-                         .read =
-                             [=](const QList<int> &ids) {
-                                 std::vector<PayingDocument> documents(size_t(ids.size()));
-                                 for (size_t i = 0; i < documents.size(); ++i)
-                                     if (const int id = ids[qsizetype(i)]; id != 404)
-                                         documents[i] = {.id = id, .contractor = 3, .number = column, .column = column};
-                                 return documents;
-                             },
-                         .paid =
-                             [&](const std::vector<PayingDocument> &documents) {
-                                 for (const PayingDocument &paid : documents)
-                                     told << paid.number + QString::number(paid.id);
-                             }});
+        module.registerDocuments({.column = column,
+                                  .read =
+                                      [=](const QList<int> &ids) {
+                                          std::vector<PayingDocument> documents(size_t(ids.size()));
+                                          for (size_t i = 0; i < documents.size(); ++i)
+                                              if (const int id = ids[qsizetype(i)]; id != 404)
+                                                  documents[i] = {
+                                                      .id = id, .contractor = 3, .number = column, .column = column};
+                                          return documents;
+                                      },
+                                  .paid =
+                                      [&](const std::vector<PayingDocument> &documents) {
+                                          for (const PayingDocument &paid : documents)
+                                              told << paid.number + QString::number(paid.id);
+                                      }});
     database().exec(R"(INSERT INTO firm."PLATNOSC" ("@I","@IDoc","@IDocPZ","@IDocT","ToPay","ToPayWaluta","Nr_faktury")
                        VALUES (1,5,0,0,100,100,'old'),(2,0,5,0,100,100,'old'),(3,0,0,5,100,100,'other'),
                               (4,404,0,0,100,100,'gone'),(5,0,0,0,0,0,'none'))");
     {
         Transaction together(database(), database().firmFolder());
         for (const int payment : {1, 2, 3, 4})
-            module.ChangePayments(module.DocumentOf(payment), [&](const Payments &rows) {
+            module.ChangePayments(module.documentOf(payment), [&](const Payments &rows) {
                 return payInstalment(rows, payment, 60, {1}, QDate(2024, 3, 20), 1);
             });
         together.commit();
@@ -148,14 +149,14 @@ TEST_F(StoredPayments, AreEnoughToPayAnyDocument)
                              {{}, 5, {}, 40.0, "@IDocPZ"},
                              {{}, {}, 5, 40.0, "other"},
                              {404, {}, {}, 40.0, "gone"}}));
-    EXPECT_EQ(module.DocumentOf(5).id, 0);
-    EXPECT_THROW(module.DocumentOf(99), Error);
+    EXPECT_EQ(module.documentOf(5).id, 0);
+    EXPECT_THROW(module.documentOf(99), Error);
 }
 
 TEST_F(StoredPayments, InterestFollowsTheTableOfRates)
 {
     const auto interest = [&](InterestKind kind) {
-        return CalcLateInterest(module.InterestRulesOf(kind), 1000, QDate(2014, 11, 25), QDate(2014, 12, 5)).toString();
+        return CalcLateInterest(module.interestRulesOf(kind), 1000, QDate(2014, 11, 25), QDate(2014, 12, 5)).toString();
     };
     QzTable &rates = module.tblOdsetki;
     rates.open();
@@ -175,7 +176,7 @@ TEST_F(StoredPayments, InterestFollowsTheTableOfRates)
     rates.edit();
     rates["@Rodzaj"] = int(InterestKind::Tax);
     rates.post();
-    rates.StoreBuffer();
+    rates.storeBuffer();
     rates.FillFromBuffer = true;
     rates.append();
     rates.FillFromBuffer = false;
@@ -285,9 +286,9 @@ TEST_F(StoredPayments, EditWithChangedPaymentsIsKnown)
     entry.post();
     entry.edit();
     module.SetAllDueDates(ledger.document(), QDate(2024, 3, 14));
-    EXPECT_FALSE(entry.DetailsChanged()) << "they are due on that day already";
+    EXPECT_FALSE(entry.detailsChanged()) << "they are due on that day already";
     module.SetAllDueDates(ledger.document(), QDate(2024, 4, 1));
-    EXPECT_TRUE(entry.DetailsChanged());
+    EXPECT_TRUE(entry.detailsChanged());
     entry.post();
 
     int edits = 0;
@@ -297,10 +298,10 @@ TEST_F(StoredPayments, EditWithChangedPaymentsIsKnown)
     };
     module.tblPlatnosc.edit();
     EXPECT_EQ(edits, 1) << "the ledger decides how";
-    EXPECT_FALSE(entry.DetailsChanged());
+    EXPECT_FALSE(entry.detailsChanged());
     module.tblPlatnosc["Paid"] = 1000;
     module.tblPlatnosc.post();
-    EXPECT_TRUE(entry.DetailsChanged());
+    EXPECT_TRUE(entry.detailsChanged());
     EXPECT_EQ(database().value(R"(SELECT count(*) FROM firm."PLATNOSC")"), 1) << "no advance yet";
 }
 
@@ -364,7 +365,7 @@ TEST_F(StoredPayments, ContractorsPayAsAgreedWithThem)
                        VALUES (1,'A',30,?1),(2,'B',7,NULL),(3,'C',NULL,?1))",
                     {cash});
     const auto terms = [&](int contractor) {
-        const PaymentTerms terms = module.PaymentTermsOf(contractor);
+        const PaymentTerms terms = module.paymentTermsOf(contractor);
         return std::pair(terms.days, terms.form);
     };
     EXPECT_EQ(terms(1), std::pair(30, cash));

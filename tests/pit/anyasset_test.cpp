@@ -142,7 +142,7 @@ struct AnyAsset : BooksTest, testing::WithParamInterface<int> {
     void bookAll()
     {
         for (const auto &[id] : rowsOf<int>(R"(SELECT "@I" FROM firm."DOWWEW" WHERE coalesce("@I_KSIEGI",0)=0)"))
-            BookInternalDocument(id);
+            bookInternalDocument(id);
     }
     void bookRest(const QString &name, Currency rest)
     {
@@ -156,7 +156,7 @@ struct AnyAsset : BooksTest, testing::WithParamInterface<int> {
             rests.erase(before);
         }
         if (rest > 0)
-            rests[name] = StoreInternalDocument(
+            rests[name] = storeInternalDocument(
                               {.date = assets["Data likwidacji"].asDate(), .positions = {{otherCostsColumn, rest}}})
                               .id;
         bookAll();
@@ -252,7 +252,7 @@ struct AnyAsset : BooksTest, testing::WithParamInterface<int> {
         case 1:
         case 2:
         case 3:
-            return module.WriteOffMonth(assets, {2014, 1 + below(12)}, WriteOffDocuments(below(3)));
+            return module.writeOffMonth(assets, {2014, 1 + below(12)}, WriteOffDocuments(below(3)));
         case 4:
             return bookAll();
         case 5:
@@ -369,7 +369,7 @@ TEST_P(AnyAsset, CostsWhatItLostOrIsAskedAbout)
         try {
             deleteOutdatedDocuments();
             bookRests();
-            module.WriteOffMonth(assets, {2014, 12}, WriteOffDocuments::Joint);
+            module.writeOffMonth(assets, {2014, 12}, WriteOffDocuments::Joint);
             bookAll();
         } catch (const Error &refused) {
             user.told << "! " + refused.message;
@@ -449,7 +449,7 @@ struct HonestYear : AnyAsset {
         assets.refresh();
         const Currency rest = restOfAsset(assets["@I"].asInteger()).value_or(Currency());
         if (rest > 0 && kind == OperationKind::Sale)
-            StoreInternalDocument({.date = date, .positions = {{otherCostsColumn, rest}}});
+            storeInternalDocument({.date = date, .positions = {{otherCostsColumn, rest}}});
     }
     void happen()
     {
@@ -504,7 +504,7 @@ struct HonestYear : AnyAsset {
             return;
         case 11:
             begin(EntryKind::Purchase, date);
-            ledger.positions.AddCar({.purchase = true, .net = 40000, .vat = 9200, .deducted = 4600}, 0, 0);
+            ledger.positions.addCar({.purchase = true, .net = 40000, .vat = 9200, .deducted = 4600}, 0, 0);
             entries.post();
             return list(date, 44600);
         case 12:
@@ -540,7 +540,7 @@ TEST_P(HonestYear, ClosesWithoutAQuestion)
                     table->cancel();
             story += QString("%1 %2: ").arg(month).arg(did) + user.told.join(" | ").replace('\r', ' ') + '\n';
         }
-        module.WriteOffMonth(assets, {2014, month}, WriteOffDocuments::Joint);
+        module.writeOffMonth(assets, {2014, month}, WriteOffDocuments::Joint);
         bookAll();
         TaxYear year(1, TaxKind::Pit5, 2014);
         year.gather();

@@ -67,8 +67,8 @@ struct AnyVehicle : BooksTest, testing::WithParamInterface<int> {
     void book(int month)
     {
         months.refresh();
-        if (months.Locate("Rok;Miesiac", {2014, month}) && MayBookCosts(records) && MonthsLeftBehind(records).isEmpty())
-            BookInternalDocument(BookCosts(records));
+        if (months.Locate("Rok;Miesiac", {2014, month}) && mayBookCosts(records) && monthsLeftBehind(records).isEmpty())
+            bookInternalDocument(bookCosts(records));
     }
 
     void step()
@@ -173,7 +173,7 @@ TEST_P(AnyVehicle, CostsWhatTheLawAllows)
         attempt([&] { book(month); });
     attempt([] {
         for (const auto &[id] : rowsOf<int>(R"(SELECT "@I" FROM firm."DOWWEW" WHERE coalesce("@I_KSIEGI",0)=0)"))
-            BookInternalDocument(id);
+            bookInternalDocument(id);
     });
     EXPECT_EQ(questions().join('|'), "") << story;
     EXPECT_EQ(

@@ -54,7 +54,7 @@ protected:
                 .arg(books)
                 .arg(partnership ? 1 : 0));
         if (firm != 1)
-            MakeFirmFiles(firm);
+            makeFirmFiles(firm);
     }
     static void addShare(int firm, int percent, const char *from, const char *to = "")
     {

@@ -39,19 +39,19 @@ TEST_F(ZusStatement, ShowsWhatIsLeft)
                               .owners = {1},
                               .types = {SocialInsurance, HealthInsurance},
                               .totalOfEach = true};
-    PrintZusStatement(choice);
+    printZusStatement(choice);
     EXPECT_THAT(text, HasSubstr("od grudnia 2020 do lutego 2021"));
     EXPECT_THAT(text, HasSubstr("12.2020 51 500,00"));
     EXPECT_THAT(text, HasSubstr("Razem 590,00 200,00 390,00"));
     EXPECT_THAT(text, Not(HasSubstr("03.2021")));
     choice.onlyUnpaid = true;
     choice.types = {HealthInsurance};
-    PrintZusStatement(choice);
+    printZusStatement(choice);
     EXPECT_THAT(text, HasSubstr("Razem 90,00 0,00 90,00"));
     EXPECT_THAT(text, Not(HasSubstr("500,00")));
     choice.types = {};
     choice.owners = {}; // only highlighted ones, and nobody is
-    PrintZusStatement(choice);
+    printZusStatement(choice);
     EXPECT_THAT(text, Not(HasSubstr("90,00")));
 }
 
@@ -65,7 +65,7 @@ TEST_F(ZusStatement, ContributionsArePaidForTheirOwnMonth)
         DM().OwnerT.refresh();
         declaration.set("Rok", 2021);
         declaration.set("Miesiac", month - 1);
-        return contributionsToPay(CurrentRow(DM().OwnerT), declaration);
+        return contributionsToPay(currentRow(DM().OwnerT), declaration);
     };
     // January's declaration deducts what was paid then, for December.
     const Row january{{"O0_spoleczne", 100}, {"DefaultO0_spoleczne", 100}, {"L0_zdrowotne_zapl", 90}};

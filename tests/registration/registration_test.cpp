@@ -132,15 +132,15 @@ TEST_F(Cards, GiveNoAnswerToWhatIsNotAsked)
 /// A business that only rents out is none; partnerships register by themselves.
 TEST_F(Cards, FindTheBusinessOfAnOwner)
 {
-    EXPECT_EQ(OwnBusinessOf(1), 1);
-    EXPECT_EQ(OwnBusinessOf(2), 0);
+    EXPECT_EQ(ownBusinessOf(1), 1);
+    EXPECT_EQ(ownBusinessOf(2), 0);
     storeUncounted(R"(UPDATE bin."FIRM" SET "Ksiegowosc"=1 WHERE "@I"=3)");
-    EXPECT_EQ(OwnBusinessOf(1), 3);
+    EXPECT_EQ(ownBusinessOf(1), 3);
     EXPECT_EQ(user.take(), "W Ten właściciel ma kilka firm jako osoba fizyczna. Przyjęto dane z firmy NAJEM");
-    const Registrant registrant = OwnerAsRegistrant({}, 1);
+    const Registrant registrant = ownerAsRegistrant({}, 1);
     EXPECT_EQ(registrant.places[0]["Miejscowość"].asString(), "Sopot");
-    EXPECT_EQ((*SecondPlaceOf(registrant, 0))["Miejscowość"].asString(), "Gdynia");
-    EXPECT_FALSE(SecondPlaceOf(registrant, 2));
+    EXPECT_EQ((*secondPlaceOf(registrant, 0))["Miejscowość"].asString(), "Gdynia");
+    EXPECT_FALSE(secondPlaceOf(registrant, 2));
 }
 
 TEST_F(Cards, AskWhatTheRegisterWantsToKnow)
@@ -162,7 +162,7 @@ TEST_F(Cards, AskWhatTheRegisterWantsToKnow)
         panel.setAnswer("dtDataPowstZmiany", QDate(2014, 5, 1));
         dialog.okButton->click();
     });
-    const auto application = AskCeidg1(owner, &window);
+    const auto application = askCeidg1(owner, &window);
     ASSERT_TRUE(application);
     EXPECT_FALSE(application->registrant.ownFirm);
     EXPECT_TRUE(application->answers["chkW2"].asBoolean());

@@ -13,14 +13,14 @@ protected:
     {
         database().exec(R"(INSERT INTO bin."FIRM"("@I","Nazwa","EnableVat") VALUES(1,'VAT',1),(2,'BEZ VAT',0))");
         table.EnsureOpen();
-        rules.ShowStatementsOf("KONTRAH.");
+        rules.showStatementsOf("KONTRAH.");
     }
     void tableMessage(QzTable &, TableMessage message) override
     {
         if (int(message) >= 1050)
             heard.append(int(message));
         if (vetoes && message == StatementBeforePost)
-            table.Veto();
+            table.veto();
     }
     /// Adds a statement; answers why it was refused.
     QString add(const QString &name, const QList<std::pair<const char *, QVariant>> &values = {})
@@ -76,17 +76,17 @@ TEST_F(StatementRules, GiveEachNameOnceForAnOwnerAndKindOfFirm)
     table["Ramka"] = false;
     EXPECT_NO_THROW(table.post()) << "its own name";
 
-    const QString ledger = TdtmZestaw::OwnerOfTable("KSIEGA");
-    rules.ShowStatementsOf(ledger);
+    const QString ledger = TdtmZestaw::ownerOfTable("KSIEGA");
+    rules.showStatementsOf(ledger);
     EXPECT_TRUE(table.isEmpty());
     EXPECT_EQ(add(name), "");
     open.setFirm(2);
     table.EnsureOpen();
-    rules.ShowStatementsOf(ledger);
+    rules.showStatementsOf(ledger);
     EXPECT_TRUE(table.isEmpty()) << "that one is for VAT payers";
     EXPECT_EQ(add(name), "");
     EXPECT_EQ(add(name), taken);
-    rules.ShowStatementsOf("KONTRAH.");
+    rules.showStatementsOf("KONTRAH.");
     EXPECT_EQ(add(name), taken) << "contractors are the same for both";
 }
 
@@ -109,7 +109,7 @@ TEST_F(StatementRules, LetABuiltInOneOnlyBeCopied)
     add("a", {{"@ReadOnly", true}, {"Ramka", false}});
     EXPECT_THROW(table.edit(), Error);
     EXPECT_THROW(table.remove(), Error);
-    table.StoreBuffer();
+    table.storeBuffer();
     table.FillFromBuffer = true;
     EXPECT_EQ(add("kopia"), "");
     EXPECT_FALSE(table["@ReadOnly"].asBoolean());
@@ -143,7 +143,7 @@ za \u322\'b3\u261?cza\par
                      QByteArray("Żółw {\\rtf")});
     table.close();
     table.EnsureOpen();
-    rules.ShowStatementsOf(TdtmZestaw::OwnerOfTable("NPRZELEW"));
+    rules.showStatementsOf(TdtmZestaw::ownerOfTable("NPRZELEW"));
     ASSERT_EQ(table.recordCount(), 1);
     EXPECT_EQ(readStatement(table).header, "Opłaty {1}\nza łącza");
     EXPECT_EQ(readStatement(table).footer, "Żółw {\\rtf") << "somebody typed it";

@@ -25,7 +25,7 @@ struct AnySettling : BooksTest, testing::WithParamInterface<int> {
     {
         const Currency amount = 50 + below(20) * 50;
         const int side = below(2);
-        InsertRow("PLATNOSC",
+        insertRow("PLATNOSC",
                   {{"@IKontrah", 7},
                    {"@IKP", 900 + below(3)},
                    {"Rodzaj", side},
@@ -61,18 +61,18 @@ struct AnySettling : BooksTest, testing::WithParamInterface<int> {
             return addMoney();
         case 3:
         case 4:
-            return AssociateItems(someRows(R"(coalesce("Paid",0)=0 OR coalesce("@IDoc",0)=0)", 5), day());
+            return associateItems(someRows(R"(coalesce("Paid",0)=0 OR coalesce("@IDoc",0)=0)", 5), day());
         case 5:
             for (const int row : someRows(R"(coalesce("Paid",0)=0)", 1))
-                DivideItem(row, 10 + below(90), QDate(2014, 9, 1));
+                divideItem(row, 10 + below(90), QDate(2014, 9, 1));
             return;
         case 6:
             if (const auto rows = someRows(R"(coalesce("Paid",0)=0 AND "@IDoc"=)" + QString::number(1 + below(20)), 4);
                 rows.size() > 1)
-                MergeItems(rows, rows.first());
+                mergeItems(rows, rows.first());
             return;
         case 7:
-            return TakeApart(someRows(R"("@IKP">0 OR "@IKomp">0)", 3));
+            return dissociateItems(someRows(R"("@IKP">0 OR "@IKomp">0)", 3));
         default:
             if (!entries.isEmpty())
                 changeDocument();

@@ -57,8 +57,8 @@ struct LettersBesideColleague : BooksTest {
     {
         const LetterTerms terms{kind, {2014, 3, 1}};
         const std::string refused = refusal([&] {
-            const auto rules = dataModule<TdtmPlatnosc>().InterestRulesOf(InterestKind::Statutory);
-            dataModule<TdtmPisma>().Issue(composeLetters(settlementsOf({7}), terms, rules), terms);
+            const auto rules = dataModule<TdtmPlatnosc>().interestRulesOf(InterestKind::Statutory);
+            dataModule<TdtmPisma>().issue(composeLetters(settlementsOf({7}), terms, rules), terms);
         });
         return refused.empty() ? stored(R"(SELECT "Numer","Kwota" FROM firm."PISMAPOZ" ORDER BY "@I")") : refused;
     }
@@ -182,14 +182,14 @@ TEST_F(LettersBesideColleague, TheReportOfDebtsHasNoNewOnesAndAsksAboutCorrectio
                [&](const Step &wait) {
                    wait();
                    EXPECT_EQ(OpenInstalments(debts).count(), 3u);
-                   ReceivablesPages(debts);
+                   receivablesPages(debts);
                    EXPECT_EQ(user.take(), "");
                });
     workBeside([this](const Step &) { at(open).tblKsgPoz.remove(); },
                [&](const Step &wait) {
                    wait();
                    user.answer(Answer::No);
-                   EXPECT_THROW(ReceivablesPages(debts), AbortError);
+                   EXPECT_THROW(receivablesPages(debts), AbortError);
                    EXPECT_THAT(user.take().toStdString(), HasSubstr("ktoś właśnie poprawia dokument"));
                });
 }

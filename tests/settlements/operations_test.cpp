@@ -18,7 +18,7 @@ struct OperationsTest : BooksTest {
     /// Money that came to the cash desk without a document.
     int received(Currency amount, QDate day = {2014, 3, 10}, const char *text = "")
     {
-        const int key = InsertRow("PLATNOSC",
+        const int key = insertRow("PLATNOSC",
                                   {{"@IKontrah", 7},
                                    {"@IKP", 900},
                                    {"Rodzaj", 0},
@@ -63,7 +63,7 @@ TEST_F(OperationsTest, APaymentWithoutADocumentPaysInstalmentsAndComesOffAgain)
 {
     const int first = sale(1000), second = sale(200, {2014, 3, 5}); // 1230 and 246
     const int payment = received(1300);
-    AssociateItems({instalment(second), payment, instalment(first)}, {2014, 3, 15});
+    associateItems({instalment(second), payment, instalment(first)}, {2014, 3, 15});
     EXPECT_EQ(rowsOf(first), "1230 1230 -");
     EXPECT_EQ(rowsOf(second), "176 0 -\n70 70 -");
     EXPECT_EQ(leftToPay(first), "- X");
@@ -73,7 +73,7 @@ TEST_F(OperationsTest, APaymentWithoutADocumentPaysInstalmentsAndComesOffAgain)
     storeUncounted(R"(INSERT INTO firm."KP"("@I","Notatki") VALUES(900,?1))",
                    {"Operacja: za obie faktury\r\nKonto: 1"});
     database().exec(R"(UPDATE firm."PLATNOSC" SET "@Nr_faktury"="Nr_faktury")"); // earlier versions kept no purpose
-    TakeApart({payment});
+    dissociateItems({payment});
     EXPECT_EQ(rowsOf(first), "1230 0 -");
     EXPECT_EQ(leftToPay(first), "1230 -");
     EXPECT_EQ(stored(R"(SELECT "@I","Paid","@IKP","Nr_faktury","DataW" FROM firm."PLATNOSC"
@@ -85,8 +85,8 @@ TEST_F(OperationsTest, APaymentWithoutADocumentPaysInstalmentsAndComesOffAgain)
 TEST_F(OperationsTest, DocumentsThatAreSettledAnewWereChanged)
 {
     const int sold = sale(500), bought = purchase(300), other = sale(100);
-    AssociateItems({instalment(sold), instalment(bought)}, {2014, 3, 15});
-    DivideItem(instalment(sold), 50, {2014, 6, 1});
+    associateItems({instalment(sold), instalment(bought)}, {2014, 3, 15});
+    divideItem(instalment(sold), 50, {2014, 6, 1});
     EXPECT_EQ(stored(R"(SELECT "@I" FROM firm."KSIEGA" WHERE "@F6DataCzas" IS NOT NULL ORDER BY 1)"),
               std::to_string(sold) + '\n' + std::to_string(bought))
         << "and not " << other;
@@ -103,7 +103,7 @@ TEST_F(OperationsTest, SeveralPaymentsPayTheOldestTermsInTheOrderOfTheirDays)
     };
     const int february = bill(1000, {2014, 2, 5}), january = bill(1000, {2014, 1, 5}), march = bill(100, {2014, 3, 6});
     chosen << received(100, {2014, 3, 13}) << received(1230, {2014, 2, 11}) << received(1200, {2014, 1, 10});
-    AssociateItems(chosen, {2014, 3, 15});
+    associateItems(chosen, {2014, 3, 15});
     const auto paidOn = [](int entry) {
         return stored(
             QString(R"(SELECT "Data","Paid" FROM firm."PLATNOSC" WHERE "@IDoc"=%1 ORDER BY "Data")").arg(entry));
@@ -117,7 +117,7 @@ TEST_F(OperationsTest, MoneyIsMeantForTheInvoiceOfItsAmount)
 {
     const int oldest = sale(1000, {2014, 1, 5}), meant = sale(100, {2014, 2, 5}), latest = sale(200, {2014, 3, 6});
     const int first = received(123), second = received(300, {2014, 3, 11}); // nobody's: it pays the oldest
-    AssociateItems({instalment(oldest), instalment(meant), instalment(latest), first, second}, {2014, 3, 15});
+    associateItems({instalment(oldest), instalment(meant), instalment(latest), first, second}, {2014, 3, 15});
     EXPECT_EQ(leftToPay(oldest) + ", " + leftToPay(meant) + ", " + leftToPay(latest), "930 x, - X, 246 -");
 }
 
@@ -131,12 +131,12 @@ TEST_F(OperationsTest, WhatIsAssociatedAndTakenApartIsAsBefore)
                          FROM firm."PLATNOSC" ORDER BY "@IDoc","Termin")");
     };
     const std::string before = all();
-    AssociateItems({instalment(first), instalment(second), payment}, {2014, 3, 15});
-    TakeApart(keys(R"("Paid">0)"));
+    associateItems({instalment(first), instalment(second), payment}, {2014, 3, 15});
+    dissociateItems(keys(R"("Paid">0)"));
     EXPECT_EQ(all(), before);
 
-    AssociateItems({instalment(first), payment}, {2014, 3, 15}); // a part of it stays without a document
-    TakeApart(keys(R"("Paid">0)"));
+    associateItems({instalment(first), payment}, {2014, 3, 15}); // a part of it stays without a document
+    dissociateItems(keys(R"("Paid">0)"));
     EXPECT_EQ(all(), before);
 }
 
@@ -145,9 +145,9 @@ TEST_F(OperationsTest, AnInvoiceIsPaidLessACreditNote)
 {
     for (const QDate credited : {QDate(2014, 3, 1), QDate(2014, 3, 5)}) {
         const int invoice = sale(1000), credit = sale(-100, credited); // 1230 and -123
-        AssociateItems({instalment(invoice), instalment(credit), received(1107)}, {2014, 3, 15});
+        associateItems({instalment(invoice), instalment(credit), received(1107)}, {2014, 3, 15});
         EXPECT_EQ(leftToPay(invoice), "123 x") << credited.day();
-        AssociateItems({instalment(invoice), instalment(credit)}, {2014, 3, 15});
+        associateItems({instalment(invoice), instalment(credit)}, {2014, 3, 15});
         EXPECT_EQ(leftToPay(invoice) + ", " + leftToPay(credit), "- X, - X") << credited.day();
     }
 }
@@ -166,20 +166,20 @@ TEST_F(OperationsTest, APaymentIsTheOneThatWasTypedInItsDocument)
     const std::string before = rowsOf(entry);
     const int paid = database().value(R"(SELECT "@I" FROM firm."PLATNOSC" WHERE "@IDoc"=?1)", {entry}).toInt();
     const int payment = received(150);
-    EXPECT_THROW(AssociateItems({payment, paid, instalment(open)}, {2014, 3, 15}), Error) << "which of them is it?";
-    AssociateItems({payment, paid}, {2014, 3, 15});
+    EXPECT_THROW(associateItems({payment, paid, instalment(open)}, {2014, 3, 15}), Error) << "which of them is it?";
+    associateItems({payment, paid}, {2014, 3, 15});
     EXPECT_EQ(stored(R"(SELECT "Paid","Data","@IKP" FROM firm."PLATNOSC" WHERE "Paid">0 ORDER BY "Paid")"),
               "27 2014-03-10 900\n123 2014-03-10 900");
     EXPECT_EQ(leftToPay(entry), "- X");
 
-    TakeApart({payment}); // it was another one after all
+    dissociateItems({payment}); // it was another one after all
     EXPECT_EQ(rowsOf(entry), before);
     EXPECT_EQ(stored(R"(SELECT sum("Paid") FROM firm."PLATNOSC" WHERE "@IKP"=900)"), "150");
-    AssociateItems({payment, database().value(R"(SELECT "@I" FROM firm."PLATNOSC" WHERE "@IDoc"=?1)", {entry}).toInt()},
+    associateItems({payment, database().value(R"(SELECT "@I" FROM firm."PLATNOSC" WHERE "@IDoc"=?1)", {entry}).toInt()},
                    {2014, 3, 15});
 
     auto &payments = dataModule<TdtmPlatnosc>(); // the item goes
-    payments.ChangePayments(payments.DocumentOf(payment), [payment](const Payments &rows) -> Settlement {
+    payments.ChangePayments(payments.documentOf(payment), [payment](const Payments &rows) -> Settlement {
         return {takeBackPayment(rows, payment), {}};
     });
     EXPECT_EQ(rowsOf(entry), before);
@@ -204,7 +204,7 @@ TEST_F(OperationsTest, AnOverpaymentPaysAnotherDocument)
         return sum;
     };
     EXPECT_EQ(balance(), 219);
-    AssociateItems(
+    associateItems(
         {database().value(R"(SELECT "@I" FROM firm."PLATNOSC" WHERE "@IDoc"=?1)", {first}).toInt(), instalment(second)},
         {2014, 3, 15});
     EXPECT_EQ(rowsOf(second), "27 27 X\n219 0 -");
@@ -220,9 +220,9 @@ TEST_F(OperationsTest, WhatCameTooMuchSettlesVatOfALaterDocumentOnTheDayOfItsPay
         const int first = add(kind, {2014, 3, 3}, 100), payment = received(1353);
         database().exec(R"(UPDATE firm."PLATNOSC" SET "Rodzaj"=?2 WHERE "@I"=?1)",
                         {payment, int(kind == EntryKind::Purchase)});
-        AssociateItems({payment, instalment(first)}, {2014, 3, 15});
+        associateItems({payment, instalment(first)}, {2014, 3, 15});
         const int second = add(kind, {2014, 4, 7}, 1000);
-        AssociateItems({keys(R"("@IDoc" IS NULL)").front(), instalment(second)}, {2014, 5, 12});
+        associateItems({keys(R"("@IDoc" IS NULL)").front(), instalment(second)}, {2014, 5, 12});
         EXPECT_EQ(stored(R"(SELECT "Vat","Data Vat" FROM firm."KSIEGVAT" WHERE "@IKsiega"=)" + QString::number(second)),
                   std::string("230 ") + day);
     }
@@ -233,11 +233,11 @@ TEST_F(OperationsTest, MoneyForTwoDocumentsSettlesTheVatOfBothOnItsDay)
 {
     setFirm("MetodaKasowaNew", int(Books::Cash));
     const int first = sale(100), second = sale(200, {2014, 3, 5}), payment = received(369);
-    AssociateItems({payment, instalment(first)}, {2014, 3, 15});
+    associateItems({payment, instalment(first)}, {2014, 3, 15});
     database().exec(
         R"(INSERT INTO firm."VAT7"("@I","Rok","Miesiac","@Data","Closed") VALUES(1,2014,2,'2014-03-01',1))");
     user.answer(Answer::Yes); // the declaration is closed
-    AssociateItems({keys(R"(coalesce("@IDoc",0)=0)").front(), instalment(second)}, {2014, 5, 12});
+    associateItems({keys(R"(coalesce("@IDoc",0)=0)").front(), instalment(second)}, {2014, 5, 12});
     EXPECT_EQ(stored(R"(SELECT "Vat","Data Vat" FROM firm."KSIEGVAT" ORDER BY "@IKsiega")"),
               "23 2014-03-10\n46 2014-03-10");
 }
@@ -250,7 +250,7 @@ TEST_F(OperationsTest, MoneyThatPaidADocumentPaysItAgainSinceTheSameDay)
     const auto declared = [](int entry) {
         return stored(R"(SELECT "Data Vat" FROM firm."KSIEGVAT" WHERE "@IKsiega"=)" + QString::number(entry));
     };
-    AssociateItems({received(369), instalment(first), instalment(second)}, {2014, 3, 15});
+    associateItems({received(369), instalment(first), instalment(second)}, {2014, 3, 15});
     ASSERT_EQ(declared(second), "2014-03-10");
     database().exec(
         R"(INSERT INTO firm."VAT7"("@I","Rok","Miesiac","@Data","Closed") VALUES(1,2014,2,'2014-03-01',1))");
@@ -262,8 +262,8 @@ TEST_F(OperationsTest, MoneyThatPaidADocumentPaysItAgainSinceTheSameDay)
     for (const int entry : {wrong, second}) {
         for (int i = 0; i < 2; ++i)
             user.answer(Answer::Yes); // it concerns the closed declaration
-        TakeApart({part()});
-        AssociateItems({part(), instalment(entry)}, {2014, 5, 12});
+        dissociateItems({part()});
+        associateItems({part(), instalment(entry)}, {2014, 5, 12});
     }
     EXPECT_EQ(declared(second), "2014-03-10");
     EXPECT_EQ(declared(wrong), "-");
@@ -279,10 +279,10 @@ TEST_F(OperationsTest, APaymentOfOldBooksPaysAsAnyOther)
     const std::vector<Letter> letters = composeLetters(settlementsOf({7}), terms, {});
     ASSERT_EQ(letters.size(), 1u) << "one balance in one currency";
     EXPECT_EQ(letters[0].amount, -70);
-    AssociateItems({payment, instalment(entry)}, {2014, 3, 15});
+    associateItems({payment, instalment(entry)}, {2014, 3, 15});
     EXPECT_EQ(rowsOf(entry), "1230 1230 -");
     EXPECT_EQ(stored(R"(SELECT "Paid","PaidWaluta" FROM firm."PLATNOSC" WHERE coalesce("@IDoc",0)=0)"), "70 70");
-    TakeApart({payment});
+    dissociateItems({payment});
     EXPECT_EQ(leftToPay(entry), "1230 -");
 }
 
@@ -296,7 +296,7 @@ TEST_F(OperationsTest, AFarmersInvoiceThatWasPaidInAdvanceNamesTheDocumentOfThat
         const int entry = purchase(100, {2014, 4, 5}), payment = received(123, {2014, month, 10});
         database().exec(R"(UPDATE firm."PLATNOSC" SET "Rodzaj"=1 WHERE "@I"=?1)", {payment});
         user.take();
-        AssociateItems({instalment(entry), payment}, {2014, 4, 15});
+        associateItems({instalment(entry), payment}, {2014, 4, 15});
         EXPECT_EQ(user.take().startsWith("W Za okres od 01-03-2014 do 31-03-2014 został już wystawiony dowód "
                                          "wewnętrzny nr 3/2014"),
                   month == 3);
@@ -306,7 +306,7 @@ TEST_F(OperationsTest, AFarmersInvoiceThatWasPaidInAdvanceNamesTheDocumentOfThat
 TEST_F(OperationsTest, WhatAPaymentHasTooMuchStaysWithoutADocument)
 {
     const int entry = sale(100);
-    AssociateItems({received(500), instalment(entry)}, {2014, 3, 15});
+    associateItems({received(500), instalment(entry)}, {2014, 3, 15});
     EXPECT_EQ(rowsOf(entry), "123 123 -");
     EXPECT_EQ(stored(R"(SELECT "Paid","@IKP","@IKontrah" FROM firm."PLATNOSC" WHERE coalesce("@IDoc",0)=0)"),
               "377 900 7");
@@ -315,7 +315,7 @@ TEST_F(OperationsTest, WhatAPaymentHasTooMuchStaysWithoutADocument)
 TEST_F(OperationsTest, BothSidesAreSetOffAndOpenedAgain)
 {
     const int sold = sale(1000), bought = purchase(500), boughtLater = purchase(100, {2014, 3, 6}); // 1230, 615, 123
-    AssociateItems({instalment(sold), instalment(bought), instalment(boughtLater)}, {2014, 3, 15});
+    associateItems({instalment(sold), instalment(bought), instalment(boughtLater)}, {2014, 3, 15});
     EXPECT_EQ(rowsOf(sold), "615 615 X\n123 123 X\n492 0 -");
     EXPECT_EQ(rowsOf(bought), "615 615 X");
     EXPECT_EQ(rowsOf(boughtLater), "123 123 X");
@@ -325,13 +325,13 @@ TEST_F(OperationsTest, BothSidesAreSetOffAndOpenedAgain)
                         JOIN bin."FORMA" AS "f" ON "f"."@I"="p"."@IForma" WHERE "p"."@IKomp">0)"),
               "Kompensata 1 2014-03-15");
 
-    TakeApart({database().value(R"(SELECT "@I" FROM firm."PLATNOSC" WHERE "@IDoc"=?1)", {bought}).toInt()});
+    dissociateItems({database().value(R"(SELECT "@I" FROM firm."PLATNOSC" WHERE "@IDoc"=?1)", {bought}).toInt()});
     EXPECT_EQ(rowsOf(bought), "615 0 -");
     EXPECT_EQ(leftToPay(bought), "-615 -");
     EXPECT_EQ(leftToPay(sold), "1107 x");
 
-    AssociateItems({instalment(sold), instalment(bought)}, {2014, 3, 15});
-    TakeApart(keys(R"("@IDoc">0)")); // both sides of each, and what is open
+    associateItems({instalment(sold), instalment(bought)}, {2014, 3, 15});
+    dissociateItems(keys(R"("@IDoc">0)")); // both sides of each, and what is open
     EXPECT_EQ(rowsOf(sold), "1230 0 -");
     EXPECT_EQ(leftToPay(sold) + ", " + leftToPay(bought) + ", " + leftToPay(boughtLater), "1230 -, -615 -, -123 -");
 }
@@ -345,13 +345,13 @@ TEST_F(OperationsTest, InstalmentsOfOneEntryAreSetOffAndOpenedTogether)
         payments["ToPay"] = -27; // is given back, and the rest asks for more
         payments.post();
         entries.post();
-        AssociateItems(keys(QString(R"("@IDoc"=%1)").arg(sold)), {2014, 3, 15});
+        associateItems(keys(QString(R"("@IDoc"=%1)").arg(sold)), {2014, 3, 15});
         EXPECT_EQ(rowsOf(sold), "27 27 X\n27 27 X\n123 0 -");
         return sold;
     };
     for (const int side : {0, 1}) {
         const int sold = setOff();
-        TakeApart(keys(QString(R"("@IKomp">0 AND "Rodzaj"=%1)").arg(side)));
+        dissociateItems(keys(QString(R"("@IKomp">0 AND "Rodzaj"=%1)").arg(side)));
         EXPECT_EQ(rowsOf(sold) + ", " + leftToPay(sold), "123 0 -, 123 -");
     }
     ASSERT_TRUE(entries.Locate("@I", {setOff()}));
@@ -362,11 +362,11 @@ TEST_F(OperationsTest, InstalmentsOfOneEntryAreSetOffAndOpenedTogether)
 TEST_F(OperationsTest, AnEntryThatWasSetOffIsDeletedAfterTakingItApart)
 {
     const int sold = sale(1000), bought = purchase(500);
-    AssociateItems({instalment(sold), instalment(bought)}, {2014, 3, 15});
+    associateItems({instalment(sold), instalment(bought)}, {2014, 3, 15});
     ASSERT_TRUE(entries.Locate("@I", {bought}));
     EXPECT_THROW(entries.remove(), Error);
     EXPECT_EQ(rowsOf(sold), "615 615 X\n615 0 -");
-    TakeApart({database().value(R"(SELECT "@I" FROM firm."PLATNOSC" WHERE "@IDoc"=?1)", {bought}).toInt()});
+    dissociateItems({database().value(R"(SELECT "@I" FROM firm."PLATNOSC" WHERE "@IDoc"=?1)", {bought}).toInt()});
     entries.remove();
     EXPECT_EQ(rowsOf(sold), "1230 0 -");
     EXPECT_EQ(leftToPay(sold), "1230 -");
@@ -378,34 +378,34 @@ TEST_F(OperationsTest, WhatAColleaguePaidMeanwhileIsRefusedWhole)
     const int ours = instalment(sold), theirs = instalment(bought);
     database().exec(R"(UPDATE firm."PLATNOSC" SET "Paid"=615,"PaidWaluta"=615,"Data"='2014-03-14' WHERE "@I"=?1)",
                     {theirs});
-    EXPECT_THROW(AssociateItems({ours, theirs}, {2014, 3, 15}), Error);
+    EXPECT_THROW(associateItems({ours, theirs}, {2014, 3, 15}), Error);
     EXPECT_EQ(rowsOf(sold), "1230 0 -");
-    EXPECT_THROW(DivideItem(theirs, 100, {2014, 5, 1}), Error);
+    EXPECT_THROW(divideItem(theirs, 100, {2014, 5, 1}), Error);
 }
 
 TEST_F(OperationsTest, PaymentsOfADocumentThatSomebodyElseTypesStayAsTheyAre)
 {
     const int sold = sale(1000), bought = purchase(500);
     const int row = instalment(sold), other = instalment(bought);
-    DivideItem(row, 230, {2014, 5, 1});
+    divideItem(row, 230, {2014, 5, 1});
     const int part = database().value(R"(SELECT max("@I") FROM firm."PLATNOSC" WHERE "@IDoc"=?1)", {sold}).toInt();
     const int payment = received(1300), taken = received(100);
-    AssociateItems({part, taken}, {2014, 3, 15});
+    associateItems({part, taken}, {2014, 3, 15});
     const std::string before = rowsOf(sold) + rowsOf(bought);
     QzTable colleague("KSIEGA");
     colleague.open();
     colleague.locateKnown("@I", {sold});
     colleague.edit();
     const std::function<void()> operations[]{[=] {
-                                                 AssociateItems({row, payment}, {2014, 3, 15});
+                                                 associateItems({row, payment}, {2014, 3, 15});
                                              },
                                              [=] {
-                                                 AssociateItems({row, other}, {2014, 3, 15});
+                                                 associateItems({row, other}, {2014, 3, 15});
                                              },
                                              [=] {
-                                                 DivideItem(row, 100, {2014, 6, 1});
+                                                 divideItem(row, 100, {2014, 6, 1});
                                              },
-                                             [=] { TakeApart({taken}); }};
+                                             [=] { dissociateItems({taken}); }};
     for (const auto &operation : operations) {
         try {
             operation();
@@ -424,7 +424,7 @@ TEST_F(OperationsTest, ClosedPaymentsStayAsTheyAre)
     WorkDates dates = session().dates();
     dates.paymentsClose = QDate(2014, 3, 3);
     session().setDates(dates);
-    EXPECT_THROW(DivideItem(row, 100, {2014, 5, 1}), Error);
+    EXPECT_THROW(divideItem(row, 100, {2014, 5, 1}), Error);
     EXPECT_EQ(rowsOf(entry), "1230 0 -");
 }
 
@@ -439,10 +439,10 @@ TEST_F(OperationsTest, PaymentsThatChangeAClosedDeclarationAreAskedAbout)
     database().exec(
         R"(INSERT INTO firm."VAT7"("@I","Rok","Miesiac","@Data","Closed") VALUES(1,2014,1,'2014-02-01',1))");
     user.answer(Answer::No);
-    EXPECT_THROW(AssociateItems({row, instalment(sold)}, {2014, 2, 20}), AbortError);
+    EXPECT_THROW(associateItems({row, instalment(sold)}, {2014, 2, 20}), AbortError);
     EXPECT_EQ(user.take(), "? Deklaracja VAT-7 obejmująca datę 20-02-2014 jest już zamknięta. Kontynuować?");
     EXPECT_EQ(rowsOf(entry), "1230 0 -");
-    AssociateItems({row, instalment(sold)}, {2014, 3, 15});
+    associateItems({row, instalment(sold)}, {2014, 3, 15});
     EXPECT_EQ(rowsOf(entry), "1230 1230 X");
 }
 
@@ -452,7 +452,7 @@ TEST_F(OperationsTest, PaymentsThatChangeNoDeclarationAreNotAskedAbout)
     const int sold = sale(1000), bought = purchase(500);
     database().exec(
         R"(INSERT INTO firm."VAT7"("@I","Rok","Miesiac","@Data","Closed") VALUES(1,2014,2,'2014-03-01',1))");
-    AssociateItems({instalment(sold), instalment(bought)}, {2014, 4, 15});
+    associateItems({instalment(sold), instalment(bought)}, {2014, 4, 15});
     EXPECT_EQ(user.take(), "");
 
     for (const char *row : {R"(INSERT INTO bin."OWNERS"("@I","Imię","Nazwisko") VALUES(1,'Jan','Żak'))",
@@ -465,12 +465,12 @@ TEST_F(OperationsTest, PaymentsThatChangeNoDeclarationAreNotAskedAbout)
     dataModule<TdtmKsiega>().RebuildVatRows(paidLater);
     storeUncounted(
         R"(INSERT INTO bin."PIT5"("@I","@IOwner","@Data","@PIT5L","@Pit5K","Closed") VALUES(1,1,'2014-03-01',0,0,1))");
-    ASSERT_EQ(ClosedIncomeDeclarations({2014, 3, 3}).size(), 1);
+    ASSERT_EQ(closedIncomeDeclarations({2014, 3, 3}).size(), 1);
     const int payment = received(1230);
     database().exec(R"(UPDATE firm."PLATNOSC" SET "Data"='2014-04-10' WHERE "@I"=?1)", {payment});
     user.take();
-    AssociateItems({instalment(paidLater), payment}, {2014, 4, 15});
-    TakeApart({payment});
+    associateItems({instalment(paidLater), payment}, {2014, 4, 15});
+    dissociateItems({payment});
     EXPECT_EQ(user.take(), "") << "income doesn't wait for payments";
 }
 
@@ -480,15 +480,15 @@ TEST_F(OperationsTest, PaymentsOfAPurchaseWithCorrectedCostsRemindOfTheNextCorre
     const int bought = purchase(500), sold = sale(500);
     storeUncounted(R"(INSERT INTO firm."DOWWEW"("@I","Rodzaj","Nr dowodu","Data") VALUES(1,6,'1/2014','2014-05-31'))");
     storeUncounted(R"(INSERT INTO firm."DWPOZ"("@I","@IDW","@IKsiegaPitDebt","Kwota") VALUES(1,1,?1,-500))", {bought});
-    AssociateItems({instalment(bought), instalment(sold)}, {2014, 6, 10});
+    associateItems({instalment(bought), instalment(sold)}, {2014, 6, 10});
     EXPECT_TRUE(user.take().startsWith("W Płatność z dnia 10-06-2014 dotyczy faktury"));
-    TakeApart({database().value(R"(SELECT "@I" FROM firm."PLATNOSC" WHERE "@IDoc"=?1)", {bought}).toInt()});
+    dissociateItems({database().value(R"(SELECT "@I" FROM firm."PLATNOSC" WHERE "@IDoc"=?1)", {bought}).toInt()});
     EXPECT_EQ(user.take(), "");
     EXPECT_EQ(rowsOf(bought), "615 0 -");
 
     const int other = purchase(300, {2014, 2, 3}), payment = received(369);
     database().exec(R"(UPDATE firm."PLATNOSC" SET "Rodzaj"=1 WHERE "@I"=?1)", {payment});
-    AssociateItems({instalment(bought), instalment(other), payment}, {2014, 6, 10});
+    associateItems({instalment(bought), instalment(other), payment}, {2014, 6, 10});
     EXPECT_EQ(rowsOf(other), "369 369 -");
     EXPECT_EQ(user.take(), "") << "it was chosen, but isn't paid";
 }
@@ -525,8 +525,8 @@ TEST_F(OperationsTest, MoneyThatAColleagueTookWhileAQuestionWasOpenIsHis)
     const int entry = entries["@I"].asInteger();
     database().exec(
         R"(INSERT INTO firm."VAT7"("@I","Rok","Miesiac","@Data","Closed") VALUES(1,2014,2,'2014-03-01',1))");
-    const SlowUser asked([&] { AssociateItems({instalment(taken), payment}, {2014, 3, 15}); });
-    EXPECT_THROW(AssociateItems({instalment(entry), payment}, {2014, 3, 15}), Error);
+    const SlowUser asked([&] { associateItems({instalment(taken), payment}, {2014, 3, 15}); });
+    EXPECT_THROW(associateItems({instalment(entry), payment}, {2014, 3, 15}), Error);
     EXPECT_EQ(rowsOf(taken), "1230 1230 -");
     EXPECT_EQ(rowsOf(entry), "1230 0 -");
 }
@@ -535,12 +535,12 @@ TEST_F(OperationsTest, InstalmentsAreDividedAndMerged)
 {
     const int entry = sale(1000);
     const int row = instalment(entry);
-    DivideItem(row, 230, {2014, 5, 1});
+    divideItem(row, 230, {2014, 5, 1});
     EXPECT_EQ(rowsOf(entry), "1000 0 -\n230 0 -");
     const int part = database().value(R"(SELECT max("@I") FROM firm."PLATNOSC")").toInt();
-    MergeItems({row, part}, part);
+    mergeItems({row, part}, part);
     EXPECT_EQ(stored(R"(SELECT "ToPay","Termin" FROM firm."PLATNOSC")"), "1230 2014-05-01");
-    EXPECT_THROW(MergeItems({part, instalment(sale(5))}, part), Error); // of another document
+    EXPECT_THROW(mergeItems({part, instalment(sale(5))}, part), Error); // of another document
 }
 
 } // namespace

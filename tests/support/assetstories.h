@@ -10,7 +10,7 @@
 inline std::optional<Currency> restOfAsset(int asset)
 {
     const QList<Row> disposals =
-        StoredRows("OPERACST", R"("@I_ST"=?1 AND "Rodzaj">=?2)", {asset, int(OperationKind::Liquidation)});
+        storedRows("OPERACST", R"("@I_ST"=?1 AND "Rodzaj">=?2)", {asset, int(OperationKind::Liquidation)});
     if (disposals.isEmpty())
         return {};
     const AssetBook book(asset);

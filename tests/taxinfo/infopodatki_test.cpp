@@ -63,7 +63,7 @@ struct Run : testing::Test, PrintoutViewer {
                     box->setChecked(false);
             press(Qt::Key_PageDown);
         });
-        PrepareNotesForOwners(nullptr);
+        prepareNotesForOwners(nullptr);
     }
 
     OpenDatabase db;

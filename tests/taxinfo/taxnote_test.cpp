@@ -30,7 +30,7 @@ struct Office : testing::Test {
         insert(QString(R"("VATTYPE"("@I","@IFirma","Od","EnableVat","Vat7Typ") VALUES(%1,%1,'2010-01-01',1,0))")
                    .arg(number));
         if (number != 1)
-            MakeFirmFiles(number);
+            makeFirmFiles(number);
     }
     static void addShare(int owner, int firm, int percent)
     {
@@ -76,11 +76,11 @@ struct Office : testing::Test {
     }
     QString ownersNote(const TaxNoteOptions &options, int owner = 1) const
     {
-        return text(OwnerNote(*StoredRow("OWNERS", owner), options));
+        return text(ownerNote(*storedRow("OWNERS", owner), options));
     }
     QString firmsNote(const TaxNoteOptions &options, int firm) const
     {
-        return text(FirmNote(*StoredRow("FIRM", firm), options));
+        return text(firmNote(*storedRow("FIRM", firm), options));
     }
 
     OpenDatabase db;
@@ -196,7 +196,7 @@ TEST_F(Office, SendsNoNoteWithoutEveryDeclaration)
     addFirm(2, "DRUGA", 0, "2");
     addShare(1, 2, 100);
     closeVat(2, 2013, 3, "V_do_zaplaty", 50);
-    const TaxNote note = OwnerNote(*StoredRow("OWNERS", 1), {.year = 2013, .month = 3});
+    const TaxNote note = ownerNote(*storedRow("OWNERS", 1), {.year = 2013, .month = 3});
     EXPECT_FALSE(note.isReady());
     EXPECT_EQ(note.missing.join('|'), "Firma \"LIS\" nie ma zamkniętej deklaracji VAT-7 w podanym miesiącu.");
 }

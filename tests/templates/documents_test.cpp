@@ -83,7 +83,7 @@ TEST_F(Documents, AnOwnOneIsKeptForAllUsers)
     contractors({"ALFA"});
     EXPECT_THAT(pageOf(PrintDocument(number)).toStdString(),
                 testing::AllOf(testing::HasSubstr(">UMOWA<"), testing::HasSubstr(">ALFA<")));
-    findDocument(number)->Check(loadLayout(number, "0900.mkl"), {});
+    findDocument(number)->check(loadLayout(number, "0900.mkl"), {});
 
     EXPECT_EQ(errorOf([] { storeOwnDocument({.name = " umowa"}); }), "Istnieje już dokument o nazwie umowa.");
     EXPECT_EQ(errorOf([] { storeOwnDocument({.name = " "}); }), "Podaj nazwę dokumentu.");
@@ -147,7 +147,7 @@ TEST_F(Documents, ANameLeadsToNoOtherFile)
 TEST_F(Documents, TheCheckNamesWhatIsUnknown)
 {
     const auto fault = [&](const QString &text) {
-        return errorOf([&] { findDocument(number)->Check({.text = text}, "0900.mkl"); });
+        return errorOf([&] { findDocument(number)->check({.text = text}, "0900.mkl"); });
     };
     EXPECT_EQ(fault("<td #bgJasny# color=#ffffff>#Lp# #F_Pełna_nazwa##IF KON_Rabat_(%)=\"1\"##AON##ENDIF#"), "");
     for (const QString tag : {"#KON_Skrót nazwy#", "#KON_@I#", "#KON_Lp#", "#KON_Dopiski#", "#ST_Nazwa#", "#Data#"})
@@ -210,7 +210,7 @@ TEST_F(Documents, ALoopTakesTheRowsShownAndMovesNothing)
 TEST_F(Documents, ABrokenLoopPrintsNothing)
 {
     database().exec(R"(WITH RECURSIVE n(i) AS (SELECT 1 UNION ALL SELECT i+1 FROM n WHERE i<3000) INSERT INTO )"
-                    + contractors({}).SqlName() + R"(("@I","Skrot") SELECT i,i FROM n)");
+                    + contractors({}).sqlName() + R"(("@I","Skrot") SELECT i,i FROM n)");
     const ImpatientUser impatient;
     EXPECT_EQ(errorOf([&] { print("#LOOP Kontrahenci##ENDLOOP#"); }),
               "Przygotowywanie wydruku przerwane przez użytkownika");
@@ -282,7 +282,7 @@ TEST_F(Documents, ATagSaysWhichOfSeveralContractorsItMeans)
     EXPECT_EQ(print("#KON_Skrót_nazwy#", &entries), "ALFA") << "an entry's own contractor, not that of its VAT";
     entries.cancel();
     const auto fault = [&](const QString &text) {
-        return errorOf([&] { findDocument(number)->Check({.text = text}, "0900.mkl"); });
+        return errorOf([&] { findDocument(number)->check({.text = text}, "0900.mkl"); });
     };
     EXPECT_EQ(fault("#KON_NIP@Adresat#"), "");
     EXPECT_NE(fault("#KON_NIP@Sprzedawca#"), "");
@@ -385,7 +385,7 @@ TEST_F(Documents, OneOfTheProgramHasTagsOfItsOwn)
     document.WriteStandardLayout();
     Layout layout = loadLayout(202, "0202.mkl");
     saveLayout(202, "0202.mkl", {.text = "Rachunek 99 0000"}); // by a colleague, while it is printed
-    EXPECT_EQ(document.Load("0202.MKL"), layout);
+    EXPECT_EQ(document.load("0202.MKL"), layout);
     layout.footer = false;
     const Printout printout = document.Render(layout);
     EXPECT_TRUE(printout.firstFile().endsWith("/_ot02021.htm"));

@@ -89,7 +89,7 @@ TEST_F(Transfers, BeginWithTheFirmAndItsAccount)
     EXPECT_EQ(table["@IBankAccZlec"].asInteger(), 3);
     EXPECT_EQ(table["@Miesiac"].asInteger(), 1);
 
-    table.StoreBuffer();
+    table.storeBuffer();
     at("2.3.2012");
     table.FillFromBuffer = true;
     table.append();
@@ -116,7 +116,7 @@ TEST_F(Transfers, PastedInAnotherFirmArePaidByThatOne)
         add(kind, values);
         table["Kwota"] = 10;
         table.post();
-        module.CopyTransfer();
+        module.copyTransfer();
         table.close();
         db.setFirm(2);
         table.open();

@@ -856,7 +856,7 @@ TEST_F(DataControls, ACheckOfAFieldDoesNotHoldUpTheTyping)
     auto &text = add(new QPlainTextEdit);
     auto &account = add(new QzDBEdit(source, "Konto"));
     auto &name = add(new QzDBEdit(source, "Nazwa"));
-    table["Konto"].onChange += [](Field &field) { FieldNote(field, field.asString() == "1" ? "" : "Złe konto"); };
+    table["Konto"].onChange += [](Field &field) { showFieldNote(field, field.asString() == "1" ? "" : "Złe konto"); };
     showAndActivate(window);
     account.setFocus();
     type("12");

@@ -44,7 +44,7 @@ protected:
     {
         QStringList names;
         for (const auto &[name] :
-             rowsOf<QString>(R"(SELECT "Skrot" FROM )" + contractors.SqlName() + R"( ORDER BY "@I")"))
+             rowsOf<QString>(R"(SELECT "Skrot" FROM )" + contractors.sqlName() + R"( ORDER BY "@I")"))
             names << name;
         return names.join(',');
     }
@@ -130,7 +130,7 @@ TEST_F(DbfImport, DeletesNothingWhenOneRowMustStay)
         EXPECT_EQ(names(), "Cis,Buk,Iwa");
         return told;
     };
-    const QString useBuk = "UPDATE " + contractors.SqlName() + R"( SET "@UC"=?1 WHERE "Skrot"='Buk')";
+    const QString useBuk = "UPDATE " + contractors.sqlName() + R"( SET "@UC"=?1 WHERE "Skrot"='Buk')";
     database().exec(useBuk, {1});
     EXPECT_EQ(replaceAll(), "E Błąd. Import przerwany");
     database().exec(useBuk, {0});

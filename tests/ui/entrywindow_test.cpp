@@ -24,7 +24,7 @@ public:
         Table = &table;
         IniSection = "DWPozycja";
         LGrid->setColumns({"Data", "Nr dowodu", "Kwota"});
-        AddFields({{"&Numer:", "Nr dowodu"}, {"&Kwota:", "Kwota"}, {"&Treść:", "Tresc"}});
+        addFields({{"&Numer:", "Nr dowodu"}, {"&Kwota:", "Kwota"}, {"&Treść:", "Tresc"}});
     }
     using TLPRForm::GridPopupMenuPopup;
 };
@@ -245,7 +245,7 @@ TEST_F(EntryWindow, WhoMayAddNoRowIsNotLeftToChooseAnother)
 {
     table.MayCreate = false;
     QMetaObject::invokeMethod(&window, &QWidget::close, Qt::QueuedConnection); // if it opens
-    EXPECT_THROW(window.ChooseNew("Tresc", "y"), Error);
+    EXPECT_THROW(window.chooseNew("Tresc", "y"), Error);
 }
 
 TEST_F(EntryWindow, ARowThatIsNotShownIsNotMistakenForAnother)
@@ -285,7 +285,7 @@ TEST_F(EntryWindow, BeginsInTheFirstFieldAlsoWhenTheLastIsAMemo)
 {
     showAndActivate(window);
     press(Qt::Key_F7);
-    EXPECT_EQ(focused(), window.Fields().control("Nr dowodu"));
+    EXPECT_EQ(focused(), window.entryFields().control("Nr dowodu"));
 }
 
 TEST_F(EntryWindow, EnterPressesTheButtonThatHasTheFocus)
@@ -317,7 +317,7 @@ public:
     {
         grid->setSource(&m_rows);
         grid->setColumns({"Nazwa", "Konto"});
-        AddEntry({}, grid);
+        addControl({}, grid);
     }
     ~WithRows() override { grid->setSource(nullptr); }
     DataGrid *grid = new DataGrid;
@@ -367,7 +367,7 @@ TEST_F(EntryWindow, AGridInTheEntryIsTypedRowByRow)
     press(Qt::Key_Delete);
     window.grid->setCurrentField("Nazwa");
     press(Qt::Key_Tab, Qt::ShiftModifier);
-    EXPECT_EQ(focused(), window.Fields().control("Tresc")) << "at the beginning of the first one";
+    EXPECT_EQ(focused(), window.entryFields().control("Tresc")) << "at the beginning of the first one";
 
     window.grid->setFocus();
     press(Qt::Key_F6);
@@ -424,7 +424,7 @@ TEST_F(EntryWindow, WhoTypesOnIntoAGridBeginsInItsFirstRow)
     press(Qt::Key_F6);
     for (const Qt::Key leads : {Qt::Key_Return, Qt::Key_Tab}) {
         rows.last();
-        window.Fields().control("Tresc")->setFocus();
+        window.entryFields().control("Tresc")->setFocus();
         QApplication::processEvents();
         press(leads);
         EXPECT_EQ(focused(), window.grid);
@@ -470,7 +470,7 @@ TEST_F(EntryWindow, ACellIsTypedWhereItWasClickedWhenTheWindowGetsTheKeyboardLat
     press(Qt::Key_F6);
     QWidget other;
     const auto behindAnother = [&](const std::function<void()> &action) {
-        window.Fields().control("Tresc")->setFocus();
+        window.entryFields().control("Tresc")->setFocus();
         showAndActivate(other);
         action();
         showAndActivate(window);
@@ -492,7 +492,7 @@ TEST_F(EntryWindow, ACellIsTypedWhereItWasClickedWhenTheWindowGetsTheKeyboardLat
         grid.openEditor();
     });
     type("B");
-    window.Fields().control("Tresc")->setFocus();
+    window.entryFields().control("Tresc")->setFocus();
     QApplication::processEvents();
     EXPECT_FALSE(rows.isEditing()) << "leaving the grid stores the row";
     EXPECT_EQ(rows["Nazwa"].asString(), "B");
@@ -515,7 +515,7 @@ TEST_F(EntryWindow, ARowOfDetailsIsStoredOrRefusedWhereItWasTyped)
         type("A");
         press(Qt::Key_Return);
         type(account);
-        window.Fields().control("Tresc")->setFocus();
+        window.entryFields().control("Tresc")->setFocus();
         QApplication::processEvents();
     };
     typeRow("11");
@@ -565,7 +565,7 @@ TEST_F(EntryWindow, ChangedDetailsLeaveOnlyOk)
     showAndActivate(window);
     press(Qt::Key_F6);
     EXPECT_TRUE(window.AnulujBtn->isEnabled());
-    table.NoteDetailsChanged();
+    table.noteDetailsChanged();
     EXPECT_FALSE(window.AnulujBtn->isEnabled());
     press(Qt::Key_Escape);
     EXPECT_EQ(user.take(), "E Nie możesz zrezygnować ze zmian jeśli zmodyfikowałeś pozycje.");
@@ -583,9 +583,9 @@ public:
     explicit OneKind(QzTable &table) : Entries(table)
     {
         auto *pages = new QTabWidget;
-        pages->addTab(Fields().make({"Data", "Data"}), "&Daty");
-        pages->addTab(Fields().make({"Tresc", "Tresc"}), "&Inne");
-        AddEntry({}, pages);
+        pages->addTab(entryFields().make({"Data", "Data"}), "&Daty");
+        pages->addTab(entryFields().make({"Tresc", "Tresc"}), "&Inne");
+        addControl({}, pages);
     }
     int kind = 0;
 

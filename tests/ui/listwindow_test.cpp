@@ -47,7 +47,7 @@ public:
     QString followed;
 
 protected:
-    void FollowRow() override { followed = (*Table)["Nr dowodu"].asString(); }
+    void followRow() override { followed = (*Table)["Nr dowodu"].asString(); }
 };
 
 } // namespace
@@ -158,8 +158,8 @@ TEST_F(ListWindow, WhatWasGivenUpInItsPropertiesDoesNotFilterLater)
     auto *box = new QCheckBox;
     auto *list = new QComboBox;
     list->addItems({"wszystkie", "zapłacone"});
-    window.AddProperty({}, box);
-    window.AddProperty({}, list);
+    window.addProperty({}, box);
+    window.addProperty({}, list);
     showAndActivate(window);
     for (const Qt::Key key : {Qt::Key_Escape, Qt::Key_PageDown}) {
         inDialog<PanelDialog>([&](PanelDialog &) {
@@ -805,7 +805,7 @@ TEST_F(ListWindow, PrintsTheDocumentsThatTheUserMadeForIt)
 TEST_F(ListWindow, ButtonsThatAWindowTookAwayStayAway)
 {
     Documents window(table);
-    QAction *own = window.AddButton({.icon = "mail-message", .hint = "Koperty", .click = [] {}});
+    QAction *own = window.addButton({.icon = "mail-message", .hint = "Koperty", .click = [] {}});
     window.SumeBtn->setVisible(false);
     own->setEnabled(false);
     showAndActivate(window);

@@ -49,7 +49,7 @@ public:
         EditingAllowed = true;
         FGrid->setColumns({{"Skrot", 200}, {"LimitKredytu"}, {"Termin"}});
         tblU.addColumn({"Nazwa", FieldType::Text, 20});
-        AddProperty("&Nazwa:", new QzDBEdit(Parameters, "Nazwa"));
+        addProperty("&Nazwa:", new QzDBEdit(Parameters, "Nazwa"));
         tblEdycja.setTableName("KONTRAH");
         auto *row = new QFormLayout(EPanel);
         row->addRow("&Skrót:", new QzDBEdit(EditSource, "Skrot"));
@@ -343,7 +343,7 @@ TEST_F(QueryWindow, ShowsItsRowOnAPageOfItsOwn)
         void HideTabs() override
         {
             Limits::HideTabs();
-            ShowTab(Pozycja);
+            showTab(Pozycja);
         }
     } window;
     showAndActivate(window);
@@ -442,7 +442,7 @@ TEST_F(QueryWindow, KeepsTheChoiceOfAGroup)
         Limits window;
         auto *group = new RadioBox("Rodzaj", {"Dostawcy", "Odbiorcy"});
         group->setObjectName("RodzajGroup");
-        window.AddProperty({}, group);
+        window.addProperty({}, group);
         showAndActivate(window);
         EXPECT_EQ(group->chosen(), chosen);
         group->choose(1);

@@ -274,7 +274,7 @@ TEST_F(TextFiles, AreImportedOnlyByThoseWhoMayAddRows)
     for (const Answer answer : {Answer::Yes, Answer::Yes}) // nobody asks whether to delete what he doesn't see
         user.answer(answer);
     click(dialog, "&Start");
-    EXPECT_EQ(database().value("SELECT count(*) FROM " + contractors.SqlName()).toInt(), 2);
+    EXPECT_EQ(database().value("SELECT count(*) FROM " + contractors.sqlName()).toInt(), 2);
     user.take();
 }
 

@@ -32,7 +32,7 @@ protected:
     /// "edit create remove editOthers removeOthers filter" of the logged-on user.
     static QString on(const QString &table)
     {
-        const TableRights r = TableRightsOf(rightsNameOf(table));
+        const TableRights r = tableRightsOf(rightsNameOf(table));
         QString letters;
         for (const auto &[has, letter] : {std::pair(r.edit, 'E'), std::pair(r.create, 'C'), std::pair(r.remove, 'D'),
                                           std::pair(r.editOthers, 'e'), std::pair(r.removeOthers, 'd')})
@@ -53,7 +53,7 @@ TEST_F(Rights, ACopiedGroupHasTheRightsOfItsModel)
     const int model = addGroup("Biuro", [&] { groups["GO_ST"] = false; });
     database().exec(R"(UPDATE bin."TBRIGHTS" SET "F"=1,"FILTR"='[Staly]=True' WHERE "@I_WZOR"=?1 AND "TABLENAME"=?2)",
                     {model, rightsNameOf("KONTRAH")});
-    groups.StoreBuffer();
+    groups.storeBuffer();
     groups.FillFromBuffer = true;
     const int copy = addGroup("Biuro 2", [&] { groups["NAZWA"] = "Biuro 2"; });
     workIn(copy);
@@ -67,23 +67,23 @@ TEST_F(Rights, ANewDatabaseHasAdministratorsWithEveryRight)
     EXPECT_EQ(groups["NAZWA"].asString(), "Administratorzy");
     workIn(groups["@I"].asInteger());
     for (const char *right : {"GO_KS", "NA_GU", "KAS_ModyfZamk", "Otwieranie", "KO_ROZRACH", "PRZELEWY"})
-        EXPECT_TRUE(GroupAllows(right)) << right;
-    EXPECT_FALSE(GroupAllows("OnlyUserDocs"));
+        EXPECT_TRUE(groupAllows(right)) << right;
+    EXPECT_FALSE(groupAllows("OnlyUserDocs"));
     for (const QString &table : guardedTables())
         EXPECT_EQ(on(table), "ECDed") << table;
-    EXPECT_THROW(GroupAllows("GO_KSS"), Error);
+    EXPECT_THROW(groupAllows("GO_KSS"), Error);
 }
 
 TEST_F(Rights, WhoHasNoGroupHasNoRight)
 {
     for (const int group : {0, 99}) {
         workIn(group);
-        EXPECT_FALSE(GroupAllows("GO_KS"));
+        EXPECT_FALSE(groupAllows("GO_KS"));
         EXPECT_EQ(on("KONTRAH"), "-----[@I]<0");
         EXPECT_EQ(on("BANK"), "-----[@I]<0") << "not guarded, but there is no group";
     }
     OpenDatabase::setUser(8); // not in USERS
-    EXPECT_FALSE(GroupAllows("GO_KS"));
+    EXPECT_FALSE(groupAllows("GO_KS"));
     EXPECT_EQ(on("KONTRAH"), "-----[@I]<0");
 }
 
@@ -118,11 +118,11 @@ TEST_F(Rights, TablesFollowTheModuleSwitchAndTheLevel)
 TEST_F(Rights, WhatBelongsToARowIsChangedWithIt)
 {
     QzTable contractors("KONTRAH"), accounts("KONTAB");
-    contractors.OwnDetails(accounts, "@IKontr");
+    contractors.ownDetails(accounts, "@IKontr");
     contractors.open();
     const auto mayChangeAccounts = [&](AccessLevel level, int creator) {
-        storeUncounted("DELETE FROM " + contractors.SqlName());
-        database().exec("INSERT INTO " + contractors.SqlName() + R"(("@I","Skrot","@F7") VALUES(1,'X',?1))", {creator});
+        storeUncounted("DELETE FROM " + contractors.sqlName());
+        database().exec("INSERT INTO " + contractors.sqlName() + R"(("@I","Skrot","@F7") VALUES(1,'X',?1))", {creator});
         contractors.refresh();
         workIn(addGroup(QString("Grupa %1 %2").arg(int(level)).arg(creator), [&] {
             groups["PRZELEWY"] = int(level);
@@ -138,7 +138,7 @@ TEST_F(Rights, WhatBelongsToARowIsChangedWithIt)
     EXPECT_FALSE(mayChangeAccounts(AccessLevel::View, 7));
     for (const char *table : {"KASA", "DOCTYPE", "KSIEGA", "OWNERS"})
         EXPECT_EQ(on(table), "-----") << table << ": who may only look";
-    EXPECT_EQ(GroupAllows("PRZELEWY"), isDatabaseOnServer()) << "which refuses by itself";
+    EXPECT_EQ(groupAllows("PRZELEWY"), isDatabaseOnServer()) << "which refuses by itself";
 
     for (const char *unguarded : {"VAT7", "NOTYKO", "PISMA"}) {
         QzTable table(unguarded);
@@ -163,7 +163,7 @@ TEST_F(Rights, AreSetByLevelAndSupervision)
     });
     workIn(group);
     for (const char *right : {"GO_KS", "KS_WINDYK", "NA_GU", "Zamykanie", "Otwieranie"})
-        EXPECT_FALSE(GroupAllows(right)) << right;
+        EXPECT_FALSE(groupAllows(right)) << right;
     EXPECT_EQ(on("KSIEGA"), "-----[@I]<0");
     EXPECT_EQ(on("FIRM"), "-----") << "can be looked at";
 
@@ -238,7 +238,7 @@ TEST_F(Rights, OneTableCanBeNarrowed)
     EXPECT_EQ(on("KONTRAH"), "-CD-d[Skrot]='Ż*'");
 
     QzTable contractors("KONTRAH");
-    contractors.SetOutTableName("KLIENCI"); // as users read it
+    contractors.setOutTableName("KLIENCI"); // as users read it
     CheckRightsTable(contractors);
     EXPECT_FALSE(contractors.MayEdit);
     EXPECT_TRUE(contractors.MayDeleteOthers);

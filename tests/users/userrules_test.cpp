@@ -110,7 +110,7 @@ TEST_F(TypedUsers, ANameBelongsToOneUser)
     users.edit();
     users["Nazwa"] = "JANEK";
     users.post();
-    EXPECT_EQ(UserNamed("janek").number, 2);
+    EXPECT_EQ(userNamed("janek").number, 2);
 }
 
 TEST_F(TypedUsers, ADeletedUserLeavesNoSettingsToTheNextOne)
@@ -170,7 +170,7 @@ TEST_F(TypedUsers, AdminIsAlwaysAnAdministrator)
     storeUncounted(R"(UPDATE bin."USERS" SET "@IRights"=NULL)");
     users.close();
     users.open();
-    EXPECT_EQ(UserOf(1).administrator, true);
+    EXPECT_EQ(userNumbered(1).administrator, true);
     EXPECT_EQ(database().value(R"(SELECT "@IRights" FROM bin."USERS" WHERE "@I"=2)"), QVariant());
 }
 
@@ -189,10 +189,10 @@ TEST_F(TypedUsers, AUserChangesHisPassword)
         {"stare-1", "nowe", "nowe", "co najmniej sześciu znaków"},
     };
     for (const auto &c : cases)
-        EXPECT_THAT([&] { ChangePassword(c.old, c.fresh, c.repeated); }, ThrowsMessage<Error>(HasSubstr(c.fault)));
-    ChangePassword("Stare-1", "Nowe-1", "NOWE-1");
-    EXPECT_EQ(CheckPassword("admin", "nowe-1").number, 1);
-    EXPECT_THROW(CheckPassword("admin", "stare-1"), Error);
+        EXPECT_THAT([&] { changePassword(c.old, c.fresh, c.repeated); }, ThrowsMessage<Error>(HasSubstr(c.fault)));
+    changePassword("Stare-1", "Nowe-1", "NOWE-1");
+    EXPECT_EQ(checkPassword("admin", "nowe-1").number, 1);
+    EXPECT_THROW(checkPassword("admin", "stare-1"), Error);
 }
 
 TEST(FirstFreeKey, FillsTheFirstGap)

@@ -27,7 +27,7 @@ protected:
         storeUncounted(R"(INSERT INTO bin."USERS" ("@I","Nazwa","@IRights","Haslo") VALUES (2,'JAN',5,?1))",
                        {hashPassword("Zima44")});
     }
-    ~Users() override { EndUserSession(); }
+    ~Users() override { endUserSession(); }
 
     /// Another running program in which the user works.
     FileLock atWorkElsewhere(int user) const
@@ -49,15 +49,15 @@ protected:
 
 TEST_F(Users, AreKnownByNameAndPassword)
 {
-    EXPECT_EQ(CheckPassword("jan", "ZIMA44").number, 2);
-    EXPECT_EQ(CheckPassword("Administrator", "").number, 1);
+    EXPECT_EQ(checkPassword("jan", "ZIMA44").number, 2);
+    EXPECT_EQ(checkPassword("Administrator", "").number, 1);
     for (const auto &[name, password, told] : std::initializer_list<std::array<QString, 3>>{
              {"JAN", "", "Błędne hasło"},
              {"JAN", "ZIMA4", "Błędne hasło"},
              {"ADMIN", "X", "Użytkownik ADMIN nie ma tu hasła. Zostaw to pole puste."},
              {"EWA", "", "Błędna nazwa użytkownika: EWA"}})
         try {
-            CheckPassword(name, password);
+            checkPassword(name, password);
             ADD_FAILURE() << name;
         } catch (const Error &error) {
             EXPECT_EQ(error.message, told);
@@ -68,15 +68,15 @@ TEST_F(Users, WorkInOneProgramAtATime)
 {
     {
         const FileLock other = atWorkElsewhere(2);
-        EXPECT_THROW(StartUserSession(UserOf(2)), Error);
+        EXPECT_THROW(StartUserSession(userNumbered(2)), Error);
         EXPECT_EQ(CurrentUserNumber(), 0);
         EXPECT_EQ(marks(), "JAN:XYZ9999");
     }
-    StartUserSession(UserOf(2)); // that program is gone, and its mark hinders nobody
+    StartUserSession(userNumbered(2)); // that program is gone, and its mark hinders nobody
     EXPECT_EQ(marks(), "JAN:ABC1234");
     EXPECT_TRUE(IsUserSessionLogInUse(2));
 
-    StartUserSession(UserOf(1)); // a change of user logs the other one off
+    StartUserSession(userNumbered(1)); // a change of user logs the other one off
     EXPECT_EQ(marks(), "ADMIN:ABC1234");
     EXPECT_FALSE(IsUserSessionLogInUse(2));
 }
@@ -87,7 +87,7 @@ TEST_F(Users, GetTheProgramThatTheyHaveOpenHere)
     const FileLock other = atWorkElsewhere(1);
     ScriptedMessages user;
     user.answer(Answer::No);
-    EXPECT_THROW(StartUserSession(UserOf(1)), Error);
+    EXPECT_THROW(StartUserSession(userNumbered(1)), Error);
     EXPECT_TRUE(user.take().contains("Odblokować?")) << "it isn't on this computer";
 
     session().connectionId = "XYZ9999";
@@ -109,10 +109,10 @@ TEST_F(Users, GetTheProgramThatTheyHaveOpenHere)
 
 TEST_F(Users, WithoutAGroupAreToldSoAndStayOutside)
 {
-    StartUserSession(UserOf(1)); // ADMIN always gets in
+    StartUserSession(userNumbered(1)); // ADMIN always gets in
     for (const int group : {0, 99}) { // none, and one that is gone
         storeUncounted(R"(UPDATE bin."USERS" SET "@IRights"=?1 WHERE "@I"=2)", {group});
-        EXPECT_THAT([] { StartUserSession(UserOf(2)); },
+        EXPECT_THAT([] { StartUserSession(userNumbered(2)); },
                     testing::ThrowsMessage<Error>(testing::HasSubstr("JAN nie należy")));
         EXPECT_EQ(marks(), "ADMIN:ABC1234");
     }
@@ -121,19 +121,19 @@ TEST_F(Users, WithoutAGroupAreToldSoAndStayOutside)
 TEST_F(Users, MarksOfCrashedProgramsGoAtTheNextLogon)
 {
     atWorkElsewhere(2); // its lock is dropped at once
-    StartUserSession(UserOf(1));
+    StartUserSession(userNumbered(1));
     EXPECT_EQ(marks(), "ADMIN:ABC1234");
 }
 
 TEST_F(Users, WhatNobodyApprovedIsGivenUpWhenItsUserIsDisconnected)
 {
-    StartUserSession(UserOf(2));
+    StartUserSession(userNumbered(2));
     QzTable &offices = DM().UrzSkarbT;
     offices.open();
     offices.BeforeCancelConfirmation = true;
     offices.append();
     offices["Nazwa"] = "US KRAKÓW";
-    ForceSessionEnd(2);
+    forceSessionEnd(2);
     ScriptedMessages user;
     EXPECT_THROW(CheckSessionAlive(), AbortError);
     EXPECT_EQ(user.take().count('?'), 0) << "nobody may be there to answer";
@@ -142,9 +142,9 @@ TEST_F(Users, WhatNobodyApprovedIsGivenUpWhenItsUserIsDisconnected)
 
 TEST_F(Users, AreDisconnectedByTheAdministrator)
 {
-    StartUserSession(UserOf(2));
+    StartUserSession(userNumbered(2));
     CheckSessionAlive();
-    ForceSessionEnd(2);
+    forceSessionEnd(2);
     ScriptedMessages user;
     EXPECT_THROW(CheckSessionAlive(), AbortError);
     EXPECT_EQ(user.take(), "W Zostałeś odłączony przez administratora. Program zostanie zamknięty");

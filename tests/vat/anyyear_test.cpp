@@ -52,7 +52,7 @@ struct AnyYear : BooksTest, testing::WithParamInterface<int> {
         if (number(3) == 0) // its invoice comes later
             entries["Data sprzedazy"] = entries["Data wpisu"].asDate().addDays(-number(40));
         positions.append();
-        if (ledger.current.Kind() == EntryKind::Purchase && number(3) == 0)
+        if (ledger.current.kind() == EntryKind::Purchase && number(3) == 0)
             positions["Cel"] = int(Purpose::Sm); // partly deducted
         else if (number(4) == 0)
             positions["Vat%"] = int(number(2) ? VatRate::R8 : VatRate::Zw);
@@ -62,7 +62,7 @@ struct AnyYear : BooksTest, testing::WithParamInterface<int> {
     }
     void addCorrection()
     {
-        const bool isNamed = ledger.current.Kind() == EntryKind::Purchase && entries["@KorektaDoI"].asInteger() == 0;
+        const bool isNamed = ledger.current.kind() == EntryKind::Purchase && entries["@KorektaDoI"].asInteger() == 0;
         const int purchase = entries["@I"].asInteger();
         const QDate bought = entries["Data wpisu"].asDate();
         if (!isNamed || entries["VatToPay"].asCurrency() <= 0)
@@ -92,14 +92,14 @@ struct AnyYear : BooksTest, testing::WithParamInterface<int> {
             entries["Data wpisu"] = day();
             positions.edit();
             positions["Netto"] = amount();
-            if (ledger.current.Kind() == EntryKind::Purchase && number(3) == 0)
+            if (ledger.current.kind() == EntryKind::Purchase && number(3) == 0)
                 positions["Cel"] = int(number(2) ? Purpose::So : Purpose::Sm);
             positions.post();
             entries.post();
             break;
         default:
             auto &payments = dataModule<TdtmPlatnosc>();
-            payments.ChangePayments(payments.CurrentDocument(), [&](const Payments &rows) -> Settlement {
+            payments.ChangePayments(payments.currentDocument(), [&](const Payments &rows) -> Settlement {
                 const auto open = std::ranges::find_if(rows, &Payment::isOpen);
                 if (open == rows.end())
                     return {rows, {}};
@@ -128,7 +128,7 @@ struct AnyYear : BooksTest, testing::WithParamInterface<int> {
     std::string declared()
     {
         for (int i = 0; i < 2; ++i) // the share of taxed sales may follow
-            vat.OpenVat7Year(2014);
+            vat.openVat7Year(2014);
         return stored(
                    R"(SELECT "Miesiac","Vs_razem","Vz_razem","V_do_zaplaty","V_do_przen","V7d_do_zaplaty" FROM firm."VAT7"
                          ORDER BY "Miesiac")")
@@ -156,7 +156,7 @@ TEST_P(AnyYear, ClosingLeavesNoTrace)
         else if (number(12) == 0)
             declareAnyhow();
         else if (number(2))
-            vat.OpenVat7Year(2014);
+            vat.openVat7Year(2014);
         else
             database().exec(R"(UPDATE firm."VAT7" SET "Closed"=?2 WHERE "Miesiac"=?1)", {number(12), number(2)});
     }

@@ -33,7 +33,7 @@ struct EuBooks : testing::Test {
     static QString summaries(const DeclarationPeriod &period)
     {
         QStringList rows;
-        for (const EuSummary &row : EuSummariesOf(period))
+        for (const EuSummary &row : euSummariesOf(period))
             rows << QString("%1 %2 %3 %4")
                         .arg(QLatin1Char("DAS"[int(row.kind)]))
                         .arg(row.contractor.country.value_or(-1))
@@ -71,7 +71,7 @@ TEST_F(EuBooks, JoinANumberTypedInTwoWaysAndNameWhoHasNone)
     for (int who : {1, 4, 5, 6, 7, 8})
         enter(2, who, {2013, 4, 1}, 10 + who);
     EXPECT_EQ(summaries({2013, 3}), "D 17  35, D 17 1-11 40, D 8 111 16");
-    EXPECT_EQ(EuContractorsWithoutNumber({2013, 3}), (QStringList{"7", "8"}));
+    EXPECT_EQ(euContractorsWithoutNumber({2013, 3}), (QStringList{"7", "8"}));
 }
 
 /// Before 2010 services were not declared.

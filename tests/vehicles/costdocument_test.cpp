@@ -16,10 +16,10 @@ struct CostDocuments : VehicleTest {
     QString book(int month, int year = 2014)
     {
         standOn(month, year);
-        if (!MayBookCosts(records))
+        if (!mayBookCosts(records))
             return "-";
-        const int document = BookCosts(records);
-        const InternalPosition position = PositionsOfDocument(document).at(0);
+        const int document = bookCosts(records);
+        const InternalPosition position = positionsOfDocument(document).at(0);
         return months["Nr Dowodu"].asString() + ' '
             + Currency::fromDouble(
                   database().value(R"(SELECT "Kwota" FROM firm."DOWWEW" WHERE "@I"=?1)", {document}).toDouble())
@@ -39,24 +39,24 @@ TEST_F(CostDocuments, HoldTheCostOfTheirMonth)
     trip("11.2.2014", 500);
     invoice("20.1.2014", "500");
     standOn(2);
-    EXPECT_EQ(MonthsLeftBehind(records), QStringList("Styczeń")) << "its cost would be lost";
+    EXPECT_EQ(monthsLeftBehind(records), QStringList("Styczeń")) << "its cost would be lost";
     standOn(1);
-    ASSERT_TRUE(MayBookCosts(records));
-    BookCosts(records);
+    ASSERT_TRUE(mayBookCosts(records));
+    bookCosts(records);
     EXPECT_EQ(months["Nr Dowodu"].asString(), "1/2014");
-    EXPECT_FALSE(MayBookCosts(records));
+    EXPECT_FALSE(mayBookCosts(records));
     standOn(2);
-    EXPECT_EQ(MonthsLeftBehind(records), QStringList());
-    const int document = BookCosts(records);
+    EXPECT_EQ(monthsLeftBehind(records), QStringList());
+    const int document = bookCosts(records);
     standOn(3);
-    EXPECT_FALSE(MayBookCosts(records)) << "it costs nothing";
+    EXPECT_FALSE(mayBookCosts(records)) << "it costs nothing";
 
     internal.tblDowWew.EnsureOpen();
     ASSERT_TRUE(internal.tblDowWew.Locate("@I", {document}));
     EXPECT_EQ(internal.tblDowWew["Data"].asDate(), day("28.2.2014"));
     EXPECT_EQ(internal.tblDowWew["Kwota"].asCurrency(), -165.68_zl);
     EXPECT_EQ(internal.tblDowWew["Zdarzenie2"].asString(), "za miesiąc Luty 2014");
-    EXPECT_EQ(PositionsOfDocument(document), std::vector({InternalPosition{13, 165.68_zl}}));
+    EXPECT_EQ(positionsOfDocument(document), std::vector({InternalPosition{13, 165.68_zl}}));
     EXPECT_EQ(internal.tblDowWew["Tresc"].asString().replace(u'\r', u'\n'),
               R"(Numer rejestracyjny: WX 12345
               Marka: Skoda
@@ -101,12 +101,12 @@ TEST_F(CostDocuments, CloseTheirMonthUntilTheyAreDeleted)
     trip("14.1.2014", 400);
     invoice("20.1.2014", "500");
     standOn(1);
-    BookCosts(records);
+    bookCosts(records);
     EXPECT_THAT([&] { trip("31.1.2014", 5); }, ThrowsMessage<Error>(HasSubstr("31-01-2014 (włącznie) jest zamknięty")));
     trips.cancel();
     internal.tblDowWew.EnsureOpen();
     internal.tblDowWew.remove();
-    EXPECT_TRUE(MayBookCosts(records)) << "shown at once";
+    EXPECT_TRUE(mayBookCosts(records)) << "shown at once";
     trip("31.1.2014", 5);
 }
 
@@ -136,6 +136,6 @@ TEST_F(CostDocuments, AreMadeOnceWhoeverAsks)
     invoice("20.1.2014", "500");
     standOn(1);
     database().exec(R"(UPDATE firm."KOSPRZEB" SET "@IDowodu"=99 WHERE "Miesiac"=1)"); // another computer
-    EXPECT_THROW(BookCosts(records), Error);
+    EXPECT_THROW(bookCosts(records), Error);
     EXPECT_EQ(count(), 0);
 }

@@ -26,7 +26,7 @@ TEST_F(VehiclePages, TripsHaveAPageForEachMonthWithSums)
     trip("28.1.2014", 255, 12400);
     trip("3.3.2014", 33, 12700);
     trip("1.4.2014", 67, 12733);
-    const Printout printout = TripRecord(records);
+    const Printout printout = tripRecord(records);
     ASSERT_EQ(printout.documents().size(), 2U);
     EXPECT_EQ(printout.documents()[1].entry(), "[0002] Marzec 2014");
     EXPECT_EQ(
@@ -46,7 +46,7 @@ TEST_F(VehiclePages, ANewCarBeginsAtZero)
     settleAlsoVat();
     trip("7.1.2014", 150, 0);
     trip("8.1.2014", 150, 150);
-    const QString page = textOf(TripRecord(records).documents().front());
+    const QString page = textOf(tripRecord(records).documents().front());
     EXPECT_TRUE(page.contains("początek okresu: na koniec okresu: 300,00")) << page.toStdString();
 }
 
@@ -56,11 +56,11 @@ TEST_F(VehiclePages, CostsRunFromJanuaryToTheMonth)
     trip("14.1.2014", 400);
     trip("11.2.2014", 500);
     months.Locate("Miesiac", {2});
-    const Printout costs = CostRecord(records);
+    const Printout costs = costRecord(records);
     QString text = plainText(decodeWin1250(readFile(costs.firstFile()))).replace(QChar(0xA0), u' ').simplified();
     EXPECT_TRUE(text.contains("za okres Styczeń - Luty 2014")) << text;
     EXPECT_TRUE(
         text.endsWith("Styczeń 334,32 500,00 334,32 334,32 500,00 334,32 Luty 417,90 165,68 752,22 500,00 500,00"))
         << text;
-    EXPECT_EQ(InvoiceRecord(records).documents().size(), 1U);
+    EXPECT_EQ(invoiceRecord(records).documents().size(), 1U);
 }

@@ -13,7 +13,7 @@ struct Vehicles : VehicleTest {
     QString costs(int year, int months) const
     {
         QStringList texts;
-        const VehicleYear costs = records.YearOfCosts(year);
+        const VehicleYear costs = records.yearOfCosts(year);
         for (int month = 0; month < months; ++month)
             texts << costs[std::size_t(month)].cost.toString() + " (" + costs[std::size_t(month)].costSum.toString()
                     + ')';

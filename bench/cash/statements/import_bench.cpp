@@ -31,7 +31,7 @@ struct WaitingFirm : StatementUser {
                            "ToPayWaluta"="ToPay","ToPayKurs"=1,"@IWalutaToPay"=1)");
         storeUncounted(R"(UPDATE firm."KSIEGA" SET "@IFakt"="@I","Kurs"=1,"@IWaluta"=1)");
         for (int contractor = 1; contractor <= contractors; ++contractor)
-            dataModule<TKDM>().AddAccount(contractor, accountOf(contractor));
+            dataModule<TKDM>().addAccount(contractor, accountOf(contractor));
         SetImportContractor(1);
         storeUncounted(R"(INSERT INTO bin."BANKACC"("@I","@IFirma","Nazwa","Konto","@IWaluta")
                           VALUES(77,1,'BANK','11102010680000111111111111',1))");
@@ -60,7 +60,7 @@ struct WaitingFirm : StatementUser {
 } // namespace
 
 /// Each payment is known by its account.
-static void ReadStatement(benchmark::State &state)
+static void readStatement(benchmark::State &state)
 {
     WaitingFirm firm;
     QByteArray file = ":20:250115\r\n:25:11102010680000111111111111\r\n:28C:15\r\n";
@@ -73,10 +73,10 @@ static void ReadStatement(benchmark::State &state)
         Limits::atMost(state, "again_seconds", firm.secondsFor("Multibank (MT940)", file, 0), 1);
     }
 }
-BENCHMARK(ReadStatement)->Iterations(1)->Unit(benchmark::kSecond);
+BENCHMARK(readStatement)->Iterations(1)->Unit(benchmark::kSecond);
 
 /// Each payment names its invoice and pays it.
-static void PayInvoices(benchmark::State &state)
+static void payInvoices(benchmark::State &state)
 {
     WaitingFirm firm;
     QByteArray file;
@@ -89,7 +89,7 @@ static void PayInvoices(benchmark::State &state)
     for (auto _ : state)
         Limits::atMost(state, "seconds", firm.secondsFor("ProfiPIEK", file), 30);
 }
-BENCHMARK(PayInvoices)->Iterations(1)->Unit(benchmark::kSecond);
+BENCHMARK(payInvoices)->Iterations(1)->Unit(benchmark::kSecond);
 
 int main(int count, char **arguments)
 {

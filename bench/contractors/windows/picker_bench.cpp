@@ -13,7 +13,7 @@ struct Office {
     OpenDatabase db;
 };
 
-void OpenWindow(benchmark::State &state)
+void openWindow(benchmark::State &state)
 {
     const Office office(int(state.range(0)));
     TfrmKontrah window;
@@ -26,9 +26,9 @@ void OpenWindow(benchmark::State &state)
         state.ResumeTiming();
     }
 }
-BENCHMARK(OpenWindow)->Arg(50)->Arg(50000)->Unit(benchmark::kMillisecond);
+BENCHMARK(openWindow)->Arg(50)->Arg(50000)->Unit(benchmark::kMillisecond);
 
-void FindByFirstLetters(benchmark::State &state)
+void findByFirstLetters(benchmark::State &state)
 {
     const Office office(int(state.range(0)));
     QzTable &contractors = dataModule<TKDM>().KontrT;
@@ -40,9 +40,9 @@ void FindByFirstLetters(benchmark::State &state)
         benchmark::DoNotOptimize(
             contractors.Locate("Skrot", {letters[turn++ % 4]}, LocateOption::Partial | LocateOption::CaseInsensitive));
 }
-BENCHMARK(FindByFirstLetters)->Arg(50)->Arg(50000)->Unit(benchmark::kMillisecond);
+BENCHMARK(findByFirstLetters)->Arg(50)->Arg(50000)->Unit(benchmark::kMillisecond);
 
-void StoreOne(benchmark::State &state)
+void storeOne(benchmark::State &state)
 {
     const Office office(int(state.range(0)));
     QzTable &contractors = dataModule<TKDM>().KontrT;
@@ -55,6 +55,6 @@ void StoreOne(benchmark::State &state)
         contractors.post();
     }
 }
-BENCHMARK(StoreOne)->Arg(50)->Arg(50000)->Unit(benchmark::kMillisecond);
+BENCHMARK(storeOne)->Arg(50)->Arg(50000)->Unit(benchmark::kMillisecond);
 
 } // namespace

@@ -36,16 +36,16 @@ struct Country {
     OpenDatabase db;
 };
 
-void ReadTheFiles(benchmark::State &state)
+void readTheFiles(benchmark::State &state)
 {
     const Country country;
     for (auto _ : state)
         DM().tblMSC.open();
 }
-BENCHMARK(ReadTheFiles)->Iterations(1)->Unit(benchmark::kMillisecond);
+BENCHMARK(readTheFiles)->Iterations(1)->Unit(benchmark::kMillisecond);
 
 /// At every start and change of firm.
-void OpenTable(benchmark::State &state)
+void openTable(benchmark::State &state)
 {
     const Country country;
     DM().tblMSC.open();
@@ -54,10 +54,10 @@ void OpenTable(benchmark::State &state)
         DM().tblMSC.open();
     }
 }
-BENCHMARK(OpenTable)->Iterations(10)->Unit(benchmark::kMillisecond);
+BENCHMARK(openTable)->Iterations(10)->Unit(benchmark::kMillisecond);
 
 /// From Ctrl+Enter to the painted list that stands on the address's locality, and back.
-void ShowTheChoice(benchmark::State &state)
+void showTheChoice(benchmark::State &state)
 {
     const Country country;
     DM().tblMSC.open();
@@ -74,9 +74,9 @@ void ShowTheChoice(benchmark::State &state)
         window.close();
     }
 }
-BENCHMARK(ShowTheChoice)->Iterations(10)->Unit(benchmark::kMillisecond);
+BENCHMARK(showTheChoice)->Iterations(10)->Unit(benchmark::kMillisecond);
 
-void FindByFirstLetters(benchmark::State &state)
+void findByFirstLetters(benchmark::State &state)
 {
     const Country country;
     DM().tblMSC.open();
@@ -86,6 +86,6 @@ void FindByFirstLetters(benchmark::State &state)
         benchmark::DoNotOptimize(
             DM().tblMSC.Locate("NMSC", {letters[turn++ % 4]}, LocateOption::Partial | LocateOption::CaseInsensitive));
 }
-BENCHMARK(FindByFirstLetters)->Iterations(20)->Unit(benchmark::kMillisecond);
+BENCHMARK(findByFirstLetters)->Iterations(20)->Unit(benchmark::kMillisecond);
 
 } // namespace

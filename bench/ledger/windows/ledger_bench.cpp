@@ -36,7 +36,7 @@ struct Office {
     TdtmKsiega &ledger = dataModule<TdtmKsiega>();
 };
 
-void OpenWindow(benchmark::State &state)
+void openWindow(benchmark::State &state)
 {
     const Office office(int(state.range(0)));
     TfrmKsiega window;
@@ -49,10 +49,10 @@ void OpenWindow(benchmark::State &state)
         state.ResumeTiming();
     }
 }
-BENCHMARK(OpenWindow)->Arg(1000)->Arg(100000)->Unit(benchmark::kMillisecond);
+BENCHMARK(openWindow)->Arg(1000)->Arg(100000)->Unit(benchmark::kMillisecond);
 
 /// The program's start opens them all.
-void OpenTables(benchmark::State &state)
+void openTables(benchmark::State &state)
 {
     const Office office(int(state.range(0)));
     for (auto _ : state) {
@@ -64,9 +64,9 @@ void OpenTables(benchmark::State &state)
             table->EnsureOpen();
     }
 }
-BENCHMARK(OpenTables)->Arg(1000)->Arg(100000)->Unit(benchmark::kMillisecond);
+BENCHMARK(openTables)->Arg(1000)->Arg(100000)->Unit(benchmark::kMillisecond);
 
-void ChangePeriod(benchmark::State &state)
+void changePeriod(benchmark::State &state)
 {
     const Office office(int(state.range(0)));
     TfrmKsiega window;
@@ -79,9 +79,9 @@ void ChangePeriod(benchmark::State &state)
     }
     window.close();
 }
-BENCHMARK(ChangePeriod)->Arg(1000)->Arg(100000)->Unit(benchmark::kMillisecond);
+BENCHMARK(changePeriod)->Arg(1000)->Arg(100000)->Unit(benchmark::kMillisecond);
 
-void Sort(benchmark::State &state)
+void sort(benchmark::State &state)
 {
     Office office(int(state.range(0)));
     TfrmKsiega window;
@@ -93,11 +93,11 @@ void Sort(benchmark::State &state)
     }
     window.close();
 }
-BENCHMARK(Sort)->Arg(1000)->Arg(100000)->Unit(benchmark::kMillisecond);
+BENCHMARK(sort)->Arg(1000)->Arg(100000)->Unit(benchmark::kMillisecond);
 
 /// For a text that no entry has: "quick", as the dialog proposes, or for a part of it, in a column that is stored,
 /// looked up, or put together.
-void Search(benchmark::State &state)
+void search(benchmark::State &state)
 {
     const Office office(int(state.range(0)));
     const ProgressDialogs dialogs;
@@ -116,9 +116,9 @@ void Search(benchmark::State &state)
     }
     window.close();
 }
-BENCHMARK(Search)->ArgNames({"entries", "how"})->ArgsProduct({{100000}, {0, 1, 2, 3}})->Unit(benchmark::kMillisecond);
+BENCHMARK(search)->ArgNames({"entries", "how"})->ArgsProduct({{100000}, {0, 1, 2, 3}})->Unit(benchmark::kMillisecond);
 
-void TypeAField(benchmark::State &state)
+void typeAField(benchmark::State &state)
 {
     Office office(int(state.range(0)));
     TfrmKsiega window;
@@ -137,9 +137,9 @@ void TypeAField(benchmark::State &state)
     entries.cancel();
     window.close();
 }
-BENCHMARK(TypeAField)->Arg(1000)->Arg(100000)->Unit(benchmark::kMillisecond);
+BENCHMARK(typeAField)->Arg(1000)->Arg(100000)->Unit(benchmark::kMillisecond);
 
-void StoreSaleOfFivePositions(benchmark::State &state)
+void storeSaleOfFivePositions(benchmark::State &state)
 {
     Office office(int(state.range(0)));
     TfrmKsiega window;
@@ -160,6 +160,6 @@ void StoreSaleOfFivePositions(benchmark::State &state)
     }
     window.close();
 }
-BENCHMARK(StoreSaleOfFivePositions)->Arg(1000)->Arg(100000)->Unit(benchmark::kMillisecond);
+BENCHMARK(storeSaleOfFivePositions)->Arg(1000)->Arg(100000)->Unit(benchmark::kMillisecond);
 
 } // namespace

@@ -47,26 +47,26 @@ template <class Window> void open(benchmark::State &state, Window &window)
     Limits::atMost(state, "ms", best, 200);
 }
 
-void OpenDebts(benchmark::State &state)
+void openDebts(benchmark::State &state)
 {
     const Office office;
     TfrmWindykacja window;
     open(state, window);
 }
-BENCHMARK(OpenDebts)->Unit(benchmark::kMillisecond);
+BENCHMARK(openDebts)->Unit(benchmark::kMillisecond);
 
 /// The same where nobody has paid: half of them are receivables.
-void OpenDebtsOfAll(benchmark::State &state)
+void openDebtsOfAll(benchmark::State &state)
 {
     const Office office;
     database().exec(R"(UPDATE firm."PLATNOSC" SET "Paid"=NULL,"PaidWaluta"=NULL,"Data"=NULL,"@IKP"=NULL)");
     TfrmWindykacja window;
     open(state, window);
 }
-BENCHMARK(OpenDebtsOfAll)->Unit(benchmark::kMillisecond);
+BENCHMARK(openDebtsOfAll)->Unit(benchmark::kMillisecond);
 
 /// All paid late, five documents at a time: credit notes among them bear no interest.
-void OpenDebtsPaidLate(benchmark::State &state)
+void openDebtsPaidLate(benchmark::State &state)
 {
     const Office office;
     database().exec(R"(UPDATE firm."PLATNOSC" SET "Paid"="ToPay","PaidWaluta"="ToPayWaluta","Data"='2024-12-30',
@@ -75,19 +75,19 @@ void OpenDebtsPaidLate(benchmark::State &state)
     window.DefaultRange = ItemsWindow::Paid;
     open(state, window);
 }
-BENCHMARK(OpenDebtsPaidLate)->Unit(benchmark::kMillisecond);
+BENCHMARK(openDebtsPaidLate)->Unit(benchmark::kMillisecond);
 
-void OpenContractor(benchmark::State &state)
+void openContractor(benchmark::State &state)
 {
     const Office office;
     TfrmRozrach window;
-    window.SetContractor(1);
+    window.setContractor(1);
     open(state, window);
 }
-BENCHMARK(OpenContractor)->Unit(benchmark::kMillisecond);
+BENCHMARK(openContractor)->Unit(benchmark::kMillisecond);
 
 /// A reminder to each of 500 debtors.
-void WriteReminders(benchmark::State &state)
+void writeReminders(benchmark::State &state)
 {
     const Office office;
     registerLetterLayouts();
@@ -99,21 +99,21 @@ void WriteReminders(benchmark::State &state)
     for (auto _ : state) {
         QElapsedTimer timer;
         timer.start();
-        const QList<int> written = module.Issue(composeLetters(settlementsOf(contractors), terms, {}), terms);
+        const QList<int> written = module.issue(composeLetters(settlementsOf(contractors), terms, {}), terms);
         state.counters["stored_ms"] = double(timer.restart());
-        module.Print(written);
+        module.print(written);
         state.counters["printed_ms"] = double(timer.elapsed());
         state.counters["letters"] = double(written.size());
     }
 }
-BENCHMARK(WriteReminders)->Unit(benchmark::kMillisecond)->Iterations(1);
+BENCHMARK(writeReminders)->Unit(benchmark::kMillisecond)->Iterations(1);
 
-void Report(benchmark::State &state)
+void report(benchmark::State &state)
 {
     const Office office;
     for (auto _ : state)
-        ReceivablesPages({.day = QDate(2024, 12, 31)});
+        receivablesPages({.day = QDate(2024, 12, 31)});
 }
-BENCHMARK(Report)->Unit(benchmark::kMillisecond);
+BENCHMARK(report)->Unit(benchmark::kMillisecond);
 
 } // namespace

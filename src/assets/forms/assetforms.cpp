@@ -20,7 +20,7 @@ bool AssetDocumentForm::tracksDiffer()
 
 QList<Row> AssetDocumentForm::history()
 {
-    return StoredRows("OPERACST", R"("@I_ST"=?1 ORDER BY "Data","@I")", {module().tblST["@I"].value()});
+    return storedRows("OPERACST", R"("@I_ST"=?1 ORDER BY "Data","@I")", {module().tblST["@I"].value()});
 }
 
 Html AssetDocumentForm::operationReasons(OperationKind kind)

@@ -13,7 +13,7 @@ using Entry = ListPages::Entry;
 
 int year()
 {
-    return FirstWorkingDay().year();
+    return firstWorkingDay().year();
 }
 
 /// In one line: twelve months beside each other are narrow.
@@ -119,7 +119,7 @@ Operations operationsOf(int asset)
 {
     Operations found;
     for (const Row &row :
-         StoredRows("OPERACST", R"("@I_ST"=?1 AND "Data"<=?2 ORDER BY "Data","@I")", {asset, QDate(year(), 12, 31)})) {
+         storedRows("OPERACST", R"("@I_ST"=?1 AND "Data"<=?2 ORDER BY "Data","@I")", {asset, QDate(year(), 12, 31)})) {
         const AssetOperation operation = operationOf(row, TaxTrack);
         if (changesValue(operation.kind)) {
             found.value += operation.value;
@@ -140,7 +140,7 @@ Operations operationsOf(int asset)
 
 } // namespace
 
-Printout DepreciationPlanPages()
+Printout depreciationPlanPages()
 {
     const TSrDM &module = dataModule<TSrDM>();
     const QzTable &asset = module.tblST, &months = module.tblAmortST;
@@ -163,7 +163,7 @@ Printout DepreciationPlanPages()
         });
 }
 
-Printout DepreciationTablePages(const QString &shownRows)
+Printout depreciationTablePages(const QString &shownRows)
 {
     QList<Column> columns{{"Środek trwały", 20}};
     for (int month = 1; month <= 12; ++month)
@@ -187,7 +187,7 @@ Printout DepreciationTablePages(const QString &shownRows)
                   });
 }
 
-Printout AssetRegisterPages(const QString &shownRows)
+Printout assetRegisterPages(const QString &shownRows)
 {
     return listOf(
         210, QString("EWIDENCJA ŚRODKÓW TRWAŁYCH ORAZ WARTOŚCI NIEMATERIALNYCH I PRAWNYCH za rok %1").arg(year()),
@@ -234,7 +234,7 @@ Printout AssetRegisterPages(const QString &shownRows)
         });
 }
 
-Printout AssetListPages(const QString &shownRows)
+Printout assetListPages(const QString &shownRows)
 {
     return listOf(211, "WYKAZ ŚRODKÓW TRWAŁYCH na dzień " + formatDate(WorkingDate()), shownRows, false,
                   {{"Nr ewid.", 12},

@@ -7,10 +7,10 @@ class QzTable;
 // The lists of assets and equipment on paper. They take the rows that the register's window shows, in its order.
 // `shownRows` says which these are, as windows do; "" for all. The year is that of the period of work.
 
-Printout DepreciationPlanPages(); ///< 208: the plan of the current asset by the books
-Printout DepreciationTablePages(const QString &shownRows); ///< 209: the write-offs of the year by months, for taxes
-Printout AssetRegisterPages(const QString &shownRows); ///< 210: what the tax office asks for, of the year
-Printout AssetListPages(const QString &shownRows); ///< 211: where each asset is, and what it is worth
+Printout depreciationPlanPages(); ///< 208: the plan of the current asset by the books
+Printout depreciationTablePages(const QString &shownRows); ///< 209: the write-offs of the year by months, for taxes
+Printout assetRegisterPages(const QString &shownRows); ///< 210: what the tax office asks for, of the year
+Printout assetListPages(const QString &shownRows); ///< 211: where each asset is, and what it is worth
 
 /// 200: what is in use in the year, or was disposed of in it or later.
-Printout EquipmentRegisterPages(const QzTable &equipment, const QString &group);
+Printout equipmentRegisterPages(const QzTable &equipment, const QString &group);

@@ -60,9 +60,9 @@ bool belongsTo(int year, const QzTable &item)
 
 } // namespace
 
-Printout EquipmentRegisterPages(const QzTable &equipment, const QString &group)
+Printout equipmentRegisterPages(const QzTable &equipment, const QString &group)
 {
-    const int year = FirstWorkingDay().year();
+    const int year = firstWorkingDay().year();
     const QList<RegisterColumn> shown = shownColumns();
     Printout printout(200, {.landscape = true});
     Page page(printout, "_kz");

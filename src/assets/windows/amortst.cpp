@@ -21,7 +21,7 @@ TfrmAmortST::TfrmAmortST(QWidget *parent)
     IndexLocked = true;
     ListWidth = 1180; // with both tracks
     for (const Command &command : commands)
-        AddButton({.icon = command.icon,
+        addButton({.icon = command.icon,
                    .hint = command.caption,
                    .click = [this, run = command.run] { (this->*run)(); },
                    .entry = command.caption});
@@ -88,7 +88,7 @@ TRokMiesiac TfrmAmortST::currentMonth() const
 void TfrmAmortST::writeOff()
 {
     currentMonth();
-    const TrackMask mask = AskTracks(m_module.tblST["Oddzielna amortyzacja"].asBoolean(), this);
+    const TrackMask mask = askTracks(m_module.tblST["Oddzielna amortyzacja"].asBoolean(), this);
     if (mask == NoTrack)
         return;
     if (const int document = m_module.WriteOffAsset(mask).value_or(0); document != 0)
@@ -99,19 +99,19 @@ void TfrmAmortST::writeOff()
 void TfrmAmortST::writeOffAll()
 {
     const bool isChosen = !Table->isEmpty() && currentMonth() != m_notChosen;
-    WriteOffAllAssets(isChosen ? currentMonth() : TRokMiesiac::of(WorkingDate()), this);
+    writeOffAllAssets(isChosen ? currentMonth() : TRokMiesiac::of(WorkingDate()), this);
 }
 
 void TfrmAmortST::undo()
 {
     const TRokMiesiac month = currentMonth();
-    m_module.UndoAssetWriteOff(month, AskTracks(m_module.tblST["Oddzielna amortyzacja"].asBoolean(), this));
+    m_module.UndoAssetWriteOff(month, askTracks(m_module.tblST["Oddzielna amortyzacja"].asBoolean(), this));
 }
 
 void TfrmAmortST::undoAll()
 {
     const TRokMiesiac month = currentMonth();
-    m_module.UndoMonthWriteOffs(*allAssets(), month, AskTracks(m_module.IsAnySeparate(), this));
+    m_module.UndoMonthWriteOffs(*allAssets(), month, askTracks(m_module.isAnySeparate(), this));
 }
 
 void TfrmAmortST::showDocument()
@@ -126,6 +126,6 @@ void TfrmAmortST::showDocument()
 void TfrmAmortST::PrintMenuPopup()
 {
     AssetRecordWindow::PrintMenuPopup();
-    QAction *print = addEntry(*PrintMenu, PrintoutKindName(208), [] { ShowPrintout(DepreciationPlanPages()); });
+    QAction *print = addEntry(*PrintMenu, PrintoutKindName(208), [] { ShowPrintout(depreciationPlanPages()); });
     PrintMenu->insertAction(PrintMenu->actions().first(), print);
 }

@@ -14,32 +14,32 @@
 
 TfrmGrupa::TfrmGrupa(QWidget *parent) : TLPRForm(parent)
 {
-    BeDictionary(dataModule<TSrDM>().tblGrupy, "Grupa", "grupy-srodkow", "Nazwa");
+    beDictionary(dataModule<TSrDM>().tblGrupy, "Grupa", "grupy-srodkow", "Nazwa");
     DefaultIndexName = "Nazwa grupy";
     LGrid->setColumns({{"Symbol", 100}, {"Nazwa", 260}});
-    AddFields({{"&Symbol", "Symbol"}, {"&Nazwa", "Nazwa"}});
+    addFields({{"&Symbol", "Symbol"}, {"&Nazwa", "Nazwa"}});
 }
 
 TfrmLokalizacja::TfrmLokalizacja(QWidget *parent) : TLPRForm(parent)
 {
-    BeDictionary(dataModule<TSrDM>().tblLokal, "Lokalizacja", "grupy-srodkow", "Nazwa");
+    beDictionary(dataModule<TSrDM>().tblLokal, "Lokalizacja", "grupy-srodkow", "Nazwa");
     LGrid->setColumns({{"Symbol", 100}, {"Nazwa", 260}});
-    AddFields({{"&Symbol", "Symbol"}, {"&Nazwa", "Nazwa"}});
+    addFields({{"&Symbol", "Symbol"}, {"&Nazwa", "Nazwa"}});
 }
 
 TfrmOsoby::TfrmOsoby(QWidget *parent) : TLPRForm(parent)
 {
-    BeDictionary(dataModule<TSrDM>().tblOsoby, "Osoby", "grupy-srodkow", "Nazwisko i Imie");
+    beDictionary(dataModule<TSrDM>().tblOsoby, "Osoby", "grupy-srodkow", "Nazwisko i Imie");
     LGrid->setColumns({{"Nazwisko i Imie", 320}});
-    AddFields({{"&Nazwisko i imię", "Nazwisko i Imie"}});
+    addFields({{"&Nazwisko i imię", "Nazwisko i Imie"}});
 }
 
 TfrmMPK::TfrmMPK(QWidget *parent) : TLPRForm(parent)
 {
-    BeDictionary(dataModule<TSrDM>().tblMPK, "MPK", "grupy-srodkow", "Nazwa");
+    beDictionary(dataModule<TSrDM>().tblMPK, "MPK", "grupy-srodkow", "Nazwa");
     LGrid->setColumns({{"Nazwa", 260}, {"Kontrakt", 200}});
-    AddFields({{"&Nazwa", "Nazwa", "Miejsce powstawania kosztów"}, {"&Kontrakt", "Kontrakt"}});
-    offerRows<TfrmKontrakt>(*Fields().control("Kontrakt"));
+    addFields({{"&Nazwa", "Nazwa", "Miejsce powstawania kosztów"}, {"&Kontrakt", "Kontrakt"}});
+    offerRows<TfrmKontrakt>(*entryFields().control("Kontrakt"));
 }
 
 // --- The classification
@@ -47,10 +47,10 @@ TfrmMPK::TfrmMPK(QWidget *parent) : TLPRForm(parent)
 TfrmKST::TfrmKST(QWidget *parent)
     : TLPRForm(parent), m_group(new QComboBox), m_subgroup(new QComboBox),
       m_update(addLibraryButton(*this, "Pobierz aktualną listę KŚT z internetu", [](const LibrarySource &source) {
-          UpdateKindLibrary(dataModule<TSrDM>().tblRKST, source);
+          updateKindLibrary(dataModule<TSrDM>().tblRKST, source);
       }))
 {
-    BeDictionary(dataModule<TSrDM>().tblRKST, "KST", "kst", "Rodzaj");
+    beDictionary(dataModule<TSrDM>().tblRKST, "KST", "kst", "Rodzaj");
     IndexLocked = true;
     ListWidth = 900;
     LGrid->setColumns({{"GPGR", 70}, {"Rodzaj", 560}, {"Stawka%", 80, "Stawka %"}});
@@ -70,10 +70,10 @@ TfrmKST::TfrmKST(QWidget *parent)
     });
     connect(m_subgroup, &QComboBox::activated, this, [this] { guarded([this] { narrow(); }); });
 
-    AddEntry(
-        {},
-        Fields().block({{"&Grupa", "@I_GRUPY"}, {"&Podgrupa", "@I_PODGRUPY"}, {"&Rodzaj", "@RODZAJ"}}, 3, "Symbol"));
-    AddFields({{"&Nazwa", "Rodzaj"},
+    addControl({},
+               entryFields().block({{"&Grupa", "@I_GRUPY"}, {"&Podgrupa", "@I_PODGRUPY"}, {"&Rodzaj", "@RODZAJ"}}, 3,
+                                   "Symbol"));
+    addFields({{"&Nazwa", "Rodzaj"},
                {"&Stawka %", "Stawka%"},
                {"Uwagi do stawki", "StawkaOpis", "", 2},
                {"PKWi&U", "PKWiUOpis", "", 2},
@@ -130,7 +130,8 @@ void offerLedgerEntries(QWidget &control, const std::function<AssetDocument()> &
 
 void offerReasons(TLPRForm &window, const char *field)
 {
-    addDotsButton(*window.Fields().control(field), "Wybór z biblioteki tekstów", [&window, field = QString(field)] {
-        ChooseTextFromLibrary(*window.Table, field, {.category = 27, .title = "Przyczyny"});
-    });
+    addDotsButton(*window.entryFields().control(field), "Wybór z biblioteki tekstów",
+                  [&window, field = QString(field)] {
+                      ChooseTextFromLibrary(*window.Table, field, {.category = 27, .title = "Przyczyny"});
+                  });
 }

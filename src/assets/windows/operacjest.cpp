@@ -53,8 +53,8 @@ TfrmOperacjeST::TfrmOperacjeST(QWidget *parent)
                        {"Wspolczynnik", 90}});
     m_documents->grid->emptyText = "Ins wybiera z dokumentów środka (Ctrl+Shift+D), które czekają na operację.";
     m_documents->grid->lookupCells["Nr dowodu"].listFields = {"Nr dowodu", "Rodzaj", "Data", "Kontrahent", "Kwota"};
-    FieldControls &fields = Fields();
-    AddEntry(
+    FieldControls &fields = entryFields();
+    addControl(
         {},
         fields.block(
             {{"&Rodzaj", "Rodzaj"}, {"Rodzaj &ulepszenia", "Typ"}, {"&Data", "Data"}, {"&Nr kolejny", "Numer kolejny"}},
@@ -75,18 +75,20 @@ TfrmOperacjeST::TfrmOperacjeST(QWidget *parent)
                                       1, "Podatkowa");
     m_sale[BalanceTrack] = fields.block({{"&Wartość księgowa", "WartoscSprz"}});
     m_sale[TaxTrack] = fields.block({{"Podatkowa", "WartoscSprz P"}});
-    AddEntry({}, beside(column({m_values[0], m_sale[0]}), column({m_values[1], m_sale[1]})));
-    AddEntry({}, fields.block({{"&Lokalizacja", "Lokalizacja"}, {"Oso&ba odpowiedzialna", "Osoba odpowiedzialna"}}, 2));
-    AddFields({{"Przeka&zano do", "Przekazano do"}, {"Przyczyn&y", "Przyczyny likwidacji", "", 2}});
-    AddEntry({}, m_documents);
-    AddEntry({}, fields.block({{"Uwa&gi", "Uwagi", "Drukowane na dokumencie", 2}, {"No&tatki", "Notatki", "", 2}}, 2));
+    addControl({}, beside(column({m_values[0], m_sale[0]}), column({m_values[1], m_sale[1]})));
+    addControl({},
+               fields.block({{"&Lokalizacja", "Lokalizacja"}, {"Oso&ba odpowiedzialna", "Osoba odpowiedzialna"}}, 2));
+    addFields({{"Przeka&zano do", "Przekazano do"}, {"Przyczyn&y", "Przyczyny likwidacji", "", 2}});
+    addControl({}, m_documents);
+    addControl({},
+               fields.block({{"Uwa&gi", "Uwagi", "Drukowane na dokumencie", 2}, {"No&tatki", "Notatki", "", 2}}, 2));
     offerRows<TfrmLokalizacja>(*fields.control("Lokalizacja"));
     offerRows<TfrmOsoby>(*fields.control("Osoba odpowiedzialna"));
 }
 
-void TfrmOperacjeST::FollowRow()
+void TfrmOperacjeST::followRow()
 {
-    TLPRForm::FollowRow();
+    TLPRForm::followRow();
     const OperationKind kind = OperationKind((*Table)["Rodzaj"].asInteger());
     const bool separate = m_module.tblST["Oddzielna amortyzacja"].asBoolean();
     for (const Track track : tracks) {
@@ -95,8 +97,8 @@ void TfrmOperacjeST::FollowRow()
         m_sale[track]->setVisible(shown && isDisposal(kind));
     }
     static_cast<QGroupBox *>(m_values[BalanceTrack])->setTitle(separate ? "Bilansowa" : QString());
-    setLabel(*Fields().control("WartoscSprz"), kind == Sale ? "&Wartość sprzedaży" : "&Wartość księgowa");
-    const auto show = [this](const char *field, bool shown) { showWithLabel(*Fields().control(field), shown); };
+    setLabel(*entryFields().control("WartoscSprz"), kind == Sale ? "&Wartość sprzedaży" : "&Wartość księgowa");
+    const auto show = [this](const char *field, bool shown) { showWithLabel(*entryFields().control(field), shown); };
     show("Typ", kind == Improvement);
     show("Lokalizacja", kind == Acceptance || kind == Move);
     show("Osoba odpowiedzialna", kind == Acceptance || kind == NewPerson);

@@ -18,16 +18,16 @@ TfrmDokST::TfrmDokST(QWidget *parent) : AssetRecordWindow(dataModule<TSrDM>().tb
                        {"Kwota", 100},
                        {"Operacja", 90},
                        {"Lp ksiega", 80}});
-    AddFields({{"&Rodzaj", "Rodzaj"},
+    addFields({{"&Rodzaj", "Rodzaj"},
                {"&Data", "Data"},
                {"&Nr dowodu", "Nr dowodu"},
                {"&Kontrahent", "Kontrahent"},
                {"K&wota", "Kwota"},
                {"Wybierz z księ&gi", "Księga",
                 "Wpis, z którego pochodzi dokument. Jego datę, numer i kwotę przejmuje program."}});
-    offerContractors(*Fields().control("Kontrahent"));
+    offerContractors(*entryFields().control("Kontrahent"));
     offerLedgerEntries(
-        *Fields().control("Księga"), [this] { return AssetDocument((*Table)["Rodzaj"].asInteger()); }, true);
+        *entryFields().control("Księga"), [this] { return AssetDocument((*Table)["Rodzaj"].asInteger()); }, true);
 }
 
 // --- Parts
@@ -38,23 +38,23 @@ TfrmCzesciST::TfrmCzesciST(QWidget *parent)
     DefaultSearchField = "Nazwa";
     ListWidth = 760;
     LGrid->setColumns({{"Nazwa", 260}, {"Data od", 90}, {"Data do", 90}, {"Status", 110}, {"Wartosc", 100}});
-    FieldControls &fields = Fields();
-    AddEntry("&Nazwa", fields.make({"", "Nazwa", "", 2}));
-    AddEntry({},
-             beside(fields.block({{"&Data od", "Data od"},
-                                  {"Dok&ument zakupu", "Dokument zakupu"},
-                                  {"&Wartość", "Wartosc"},
-                                  {"&Producent", "Producent"}}),
-                    fields.block({{"Da&ta do", "Data do"},
-                                  {"Dokument &sprzedaży", "Dokument sprzedazy"},
-                                  {"Wartość sprzedaż&y", "Wartosc_sprz"},
-                                  {"S&erwis", "Serwis"}})));
-    AddEntry({},
-             fields.block({{"&Charakterystyka", "Charakterystyka", "", 3},
-                           {"Uwa&gi", "Uwagi", "", 3},
-                           {"Dane &fabryczne", "Dane_fabryczne", "", 3},
-                           {"Notat&ki", "Notatki", "", 3}},
-                          2));
+    FieldControls &fields = entryFields();
+    addControl("&Nazwa", fields.make({"", "Nazwa", "", 2}));
+    addControl({},
+               beside(fields.block({{"&Data od", "Data od"},
+                                    {"Dok&ument zakupu", "Dokument zakupu"},
+                                    {"&Wartość", "Wartosc"},
+                                    {"&Producent", "Producent"}}),
+                      fields.block({{"Da&ta do", "Data do"},
+                                    {"Dokument &sprzedaży", "Dokument sprzedazy"},
+                                    {"Wartość sprzedaż&y", "Wartosc_sprz"},
+                                    {"S&erwis", "Serwis"}})));
+    addControl({},
+               fields.block({{"&Charakterystyka", "Charakterystyka", "", 3},
+                             {"Uwa&gi", "Uwagi", "", 3},
+                             {"Dane &fabryczne", "Dane_fabryczne", "", 3},
+                             {"Notat&ki", "Notatki", "", 3}},
+                            2));
     for (const char *field : {"Producent", "Serwis"})
         offerContractors(*fields.control(field));
     for (const char *field : {"Dokument zakupu", "Dokument sprzedazy"}) {

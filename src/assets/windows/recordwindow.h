@@ -9,7 +9,7 @@ class DetailsBox;
 template <class Form> class AssetRecordWindow : public RecordForm<Form> {
 protected:
     AssetRecordWindow(QzTable &table, const char *name, const char *help, const char *documents, QWidget *parent)
-        : RecordForm<Form>(table, dataModule<TSrDM>().tblST, "Skrot", table.OutTableName(), parent),
+        : RecordForm<Form>(table, dataModule<TSrDM>().tblST, "Skrot", table.outTableName(), parent),
           m_module(dataModule<TSrDM>())
     {
         this->setObjectName(QString("frm") + name);
@@ -33,7 +33,7 @@ public:
     explicit TfrmOperacjeST(QWidget *parent = nullptr);
 
 protected:
-    void FollowRow() override;
+    void followRow() override;
     void PrintMenuPopup() override;
     bool GridKeyAction(DataGrid &grid, QKeyEvent &key, QWidget *previous, QWidget *next, QWidget *escape) override;
 

@@ -49,25 +49,25 @@ TfrmST::TfrmST(QWidget *parent)
                        {"Dotychczasowy odpis", 105, "Odpisano"},
                        {"Wartosc ksiegowa", 105},
                        {"AktualnyOdpis", 90}});
-    AddRecords<TfrmDokST>({.caption = "Dokumenty", .icon = "view-calendar-list", .key = Qt::Key_D});
-    AddRecords<TfrmOperacjeST>({.caption = "Operacje", .icon = "view-history", .key = Qt::Key_O});
-    AddRecords<TfrmCzesciST>({.caption = "Części składowe", .icon = "view-list-tree", .key = Qt::Key_C});
-    AddRecords<TfrmAmortST>({.caption = "Amortyzacja", .icon = "view-calendar", .key = Qt::Key_A});
-    AddProperty("&Grupa", m_filter.groupBox);
-    AddProperty("&Status", m_filter.statusBox);
+    addRecords<TfrmDokST>({.caption = "Dokumenty", .icon = "view-calendar-list", .key = Qt::Key_D});
+    addRecords<TfrmOperacjeST>({.caption = "Operacje", .icon = "view-history", .key = Qt::Key_O});
+    addRecords<TfrmCzesciST>({.caption = "Części składowe", .icon = "view-list-tree", .key = Qt::Key_C});
+    addRecords<TfrmAmortST>({.caption = "Amortyzacja", .icon = "view-calendar", .key = Qt::Key_A});
+    addProperty("&Grupa", m_filter.groupBox);
+    addProperty("&Status", m_filter.statusBox);
     m_symbol->setMaxLength(3);
-    AddProperty("Symbol &KŚT", m_symbol);
+    addProperty("Symbol &KŚT", m_symbol);
 
-    FieldControls &fields = Fields();
-    AddEntry({},
-             beside(fields.block({{"&Rodzaj", "Rodzaj"}, {"&Nazwa", "Nazwa", "", 2}, {"Skró&t nazwy", "Skrot"}}),
-                    fields.block({{"&Grupa", "Grupa"},
-                                  {"KŚT", "@KST", "Rodzaj według klasyfikacji środków trwałych"},
-                                  {"Nr kole&jny", "Nr kolejny"},
-                                  {"Nr e&wid.", "Nr ewidencyjny"}})));
-    AddEntry({},
-             fields.block(
-                 {{"Komp&let", "Komplet", "K - główny element kompletu, x - jego część"}, {"Stat&us", "Status"}}, 2));
+    FieldControls &fields = entryFields();
+    addControl({},
+               beside(fields.block({{"&Rodzaj", "Rodzaj"}, {"&Nazwa", "Nazwa", "", 2}, {"Skró&t nazwy", "Skrot"}}),
+                      fields.block({{"&Grupa", "Grupa"},
+                                    {"KŚT", "@KST", "Rodzaj według klasyfikacji środków trwałych"},
+                                    {"Nr kole&jny", "Nr kolejny"},
+                                    {"Nr e&wid.", "Nr ewidencyjny"}})));
+    addControl({},
+               fields.block(
+                   {{"Komp&let", "Komplet", "K - główny element kompletu, x - jego część"}, {"Stat&us", "Status"}}, 2));
 
     auto *costs = new DetailsBox(
         "Podział kosztów", module.tblRodzKoST,
@@ -90,7 +90,7 @@ TfrmST::TfrmST(QWidget *parent)
          {column(
               {fields.block({{"Uwagi", "Uwagi", "Drukowane na karcie środka", 5}, {"Notatki", "Notatki", "", 5}}, 2)}),
           "&Inne"}});
-    AddEntry({}, m_tabs);
+    addControl({}, m_tabs);
     FirstEntryControl = fields.control("Nazwa");
 
     const auto lookup = [&](const char *field) { return static_cast<QzDBLookupComboBox *>(fields.control(field)); };
@@ -141,7 +141,8 @@ QWidget *TfrmST::makeTracks()
         }
         for (int row = 1; const TrackLine &line : lines) {
             auto *label = new QLabel(line.label);
-            QWidget *balance = Fields().make({line.label, line.balance}), *tax = Fields().make({line.label, line.tax});
+            QWidget *balance = entryFields().make({line.label, line.balance}),
+                    *tax = entryFields().make({line.label, line.tax});
             label->setBuddy(balance);
             for (QWidget *control : {balance, tax}) { // four beside each other have to fit on a small screen
                 control->setSizePolicy(QSizePolicy::Expanding, control->sizePolicy().verticalPolicy());
@@ -154,12 +155,12 @@ QWidget *TfrmST::makeTracks()
         }
         return holder;
     };
-    QWidget *page = column({Fields().block({{"Oddzielna amorty&zacja podatkowa", "Oddzielna amortyzacja"}}),
+    QWidget *page = column({entryFields().block({{"Oddzielna amorty&zacja podatkowa", "Oddzielna amortyzacja"}}),
                             beside(column({block(typedLines)}), column({block(reckonedLines)}))});
     for (const char *shown : {"Wartosc zaktualizowana", "Odpis miesieczny", "Planowany odpis", "Dotychczasowy odpis",
                               "Wartosc ksiegowa", "Czas eksploatacji", "Data zamortyzowania", "Ostatni odpis"})
         for (const Track track : tracks)
-            setControlReadOnly(*Fields().control(shown + PVariantSuffix(track)), true);
+            setControlReadOnly(*entryFields().control(shown + PVariantSuffix(track)), true);
     return page;
 }
 
@@ -173,16 +174,16 @@ void TfrmST::FormShow()
 }
 
 /// What operations decide is read-only once there are some.
-void TfrmST::FollowRow()
+void TfrmST::followRow()
 {
-    MasterForm::FollowRow();
+    MasterForm::followRow();
     const bool accepted = (*Table)["Status"].asInteger() != 0 && Table->state() != DatasetState::Insert;
     for (const char *field : {"Data przyjecia", "Lokalizacja", "Osoba"})
-        setControlReadOnly(*Fields().control(field), accepted);
+        setControlReadOnly(*entryFields().control(field), accepted);
     for (const char *field : {"Stawka %", "Wspolczynnik", "Wartosc poczatkowa"})
         for (const Track track : tracks)
-            setControlReadOnly(*Fields().control(field + PVariantSuffix(track)), accepted);
-    Fields()
+            setControlReadOnly(*entryFields().control(field + PVariantSuffix(track)), accepted);
+    entryFields()
         .control("Oddzielna amortyzacja")
         ->setVisible(DM().SeparateDepreciationOn() || (*Table)["Oddzielna amortyzacja"].asBoolean());
     const bool separate = (*Table)["Oddzielna amortyzacja"].asBoolean();
@@ -195,7 +196,7 @@ void TfrmST::FollowRow()
 void TfrmST::SetDate()
 {
     TLPRForm::SetDate();
-    Table->ShowWritten(); // what was written off in the period
+    Table->showWritten(); // what was written off in the period
     LGrid->viewport()->update();
 }
 
@@ -207,7 +208,7 @@ void TfrmST::GridPopupMenuPopup()
     const bool enabled = !Table->isEmpty() && !Table->isEditing();
     GridPopupMenu->addSeparator();
     addEntry(*GridPopupMenu, "Dokonaj odpisów za miesiąc...", [this] {
-        WriteOffAllAssets(TRokMiesiac::of(WorkingDate()), this);
+        writeOffAllAssets(TRokMiesiac::of(WorkingDate()), this);
     })->setEnabled(enabled);
 }
 
@@ -221,10 +222,10 @@ void TfrmST::PrintMenuPopup()
         PrintMenu->insertAction(first, addEntry(*PrintMenu, PrintoutKindName(kind), [make] { ShowPrintout(make()); }));
     };
     add(AssetForm::KS, [this] { return PrintDocument(AssetForm::KS, {}, Table); });
-    add(208, DepreciationPlanPages);
-    add(209, [this] { return DepreciationTablePages(ShownRows()); });
-    add(210, [this] { return AssetRegisterPages(ShownRows()); });
-    add(211, [this] { return AssetListPages(ShownRows()); });
+    add(208, depreciationPlanPages);
+    add(209, [this] { return depreciationTablePages(shownRows()); });
+    add(210, [this] { return assetRegisterPages(shownRows()); });
+    add(211, [this] { return assetListPages(shownRows()); });
     PrintMenu->insertSeparator(first);
 }
 
@@ -265,7 +266,7 @@ void TfrmST::AfterCallStatus()
         m_filterSymbol = m_symbol->text();
         m_filter.take();
     }
-    ShowKinds(*Table, m_filterSymbol);
+    showKinds(*Table, m_filterSymbol);
     Table->PropertiesFilter = m_filter.condition();
 }
 

@@ -14,7 +14,7 @@ public:
 
 protected:
     void FormShow() override;
-    void FollowRow() override;
+    void followRow() override;
     void SetDate() override;
     void GridPopupMenuPopup() override;
     void PrintMenuPopup() override;

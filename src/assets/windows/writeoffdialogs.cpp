@@ -23,7 +23,7 @@ static int askChoice(const QString &question, const QStringList &texts, QWidget 
     return dialog.exec() == QDialog::Accepted ? choice->chosen() : -1;
 }
 
-TrackMask AskTracks(bool separate, QWidget *parent)
+TrackMask askTracks(bool separate, QWidget *parent)
 {
     if (!separate)
         return BothTracks;
@@ -47,15 +47,15 @@ std::unique_ptr<QzTable> allAssets()
     return assets;
 }
 
-void WriteOffAllAssets(TRokMiesiac month, QWidget *parent)
+void writeOffAllAssets(TRokMiesiac month, QWidget *parent)
 {
-    if (!confirmed("Dokonujesz odpisu za " + ShoutedMonth(month) + " dla WSZYSTKICH środków. Kontynuować?"))
+    if (!confirmed("Dokonujesz odpisu za " + shoutedMonth(month) + " dla WSZYSTKICH środków. Kontynuować?"))
         return;
     const int documents = askChoice("Dowody wewnętrzne z odpisami",
                                     {"&jeden wspólny dowód", "&osobny dowód dla każdego środka", "&nie twórz dowodów"},
                                     parent, "Do księgi wpisze je „Księguj” w oknie Dowody wewnętrzne.");
     if (documents >= 0) {
         TSrDM &module = dataModule<TSrDM>();
-        module.WriteOffMonth(*allAssets(), month, WriteOffDocuments(documents));
+        module.writeOffMonth(*allAssets(), month, WriteOffDocuments(documents));
     }
 }

@@ -28,11 +28,11 @@ TfrmWYP::TfrmWYP(QWidget *parent) : TLPRForm(parent), m_filter("@IGrupa", {"Uży
                        {"Data przyjecia", 90},
                        {"Wartosc przyjecia", 100},
                        {"Data likwidacji", 90}});
-    AddProperty("&Grupa", m_filter.groupBox);
-    AddProperty("&Status", m_filter.statusBox);
+    addProperty("&Grupa", m_filter.groupBox);
+    addProperty("&Status", m_filter.statusBox);
 
-    FieldControls &fields = Fields();
-    AddEntry(
+    FieldControls &fields = entryFields();
+    addControl(
         {},
         beside(fields.block(
                    {{"&Grupa", "Grupa"}, {"&Skrót", "Skrot"}, {"S&tatus", "Status"}, {"Nr e&wid.", "Nr ewidencyjny"}}),
@@ -66,7 +66,7 @@ TfrmWYP::TfrmWYP(QWidget *parent) : TLPRForm(parent), m_filter("@IGrupa", {"Uży
                                2, "Sprzedaż")}),
           "&Likwidacja"},
          {column({fields.block({{"&Uwagi", "Uwagi", "", 5}, {"Notat&ki", "Notatki", "", 5}}, 2)}), "&Inne"}});
-    AddEntry({}, m_tabs);
+    addControl({}, m_tabs);
     setControlReadOnly(*fields.control("Status"), true);
     offerReasons(*this, "Przyczyny");
     offerRows<TfrmGrupa>(*fields.control("Grupa"));
@@ -79,13 +79,13 @@ TfrmWYP::TfrmWYP(QWidget *parent) : TLPRForm(parent), m_filter("@IGrupa", {"Uży
 }
 
 /// What comes from the ledger is changed there.
-void TfrmWYP::FollowRow()
+void TfrmWYP::followRow()
 {
-    TLPRForm::FollowRow();
+    TLPRForm::followRow();
     for (const char *field : {"Data zakupu", "Nr dowodu zakupu", "Dostawca", "Pozycja zakupu"})
-        setControlReadOnly(*Fields().control(field), (*Table)["@I_KSIEGI"].asInteger() > 0);
+        setControlReadOnly(*entryFields().control(field), (*Table)["@I_KSIEGI"].asInteger() > 0);
     for (const char *field : {"Data sprzedazy", "Nr dowodu sprzedazy", "Nabywca", "Pozycja sprzedazy"})
-        setControlReadOnly(*Fields().control(field), (*Table)["@I_KsiegiS"].asInteger() > 0);
+        setControlReadOnly(*entryFields().control(field), (*Table)["@I_KsiegiS"].asInteger() > 0);
 }
 
 /// Enter leaves out what few items need: who sold or repairs them, and for a new one its end. Tab leads there.
@@ -107,7 +107,7 @@ void TfrmWYP::PrintMenuPopup()
     if (PrintMenu->isEmpty())
         return;
     QAction *print = addEntry(*PrintMenu, "Ewidencja wyposażenia",
-                              [this] { ShowPrintout(EquipmentRegisterPages(*Table, m_filter.groupName())); });
+                              [this] { ShowPrintout(equipmentRegisterPages(*Table, m_filter.groupName())); });
     PrintMenu->insertAction(PrintMenu->actions().first(), print);
 }
 
@@ -117,7 +117,7 @@ void TfrmWYP::tableMessage(QzTable &table, TableMessage message)
     if (&table != Table || !isVisible())
         return;
     if (message == AssetMessage::LedgerLinkChanged)
-        FollowRow();
+        followRow();
     else if (message == TableMessage::AfterInsert) {
         if (m_filter.group() > 0)
             table["@IGrupa"] = m_filter.group();

@@ -12,7 +12,7 @@ public:
     explicit TfrmWYP(QWidget *parent = nullptr);
 
 protected:
-    void FollowRow() override;
+    void followRow() override;
     bool FormKeyDown(QKeyEvent &key) override;
     void PrintMenuPopup() override;
     void tableMessage(QzTable &table, TableMessage message) override;

@@ -15,13 +15,13 @@
 QAction *addLibraryButton(TLForm &window, const QString &text, void (*update)(const LibrarySource &))
 {
     const auto click = [&window, update] {
-        const QString folder = "https://" + ServiceHost() + "/Service/Biblioteki/";
+        const QString folder = "https://" + serviceHost() + "/Service/Biblioteki/";
         window.Table->finishEdit();
-        window.Table->CheckInsert(); // the rights
+        window.Table->checkInsert(); // the rights
         update([&](const QString &file) { return DownloadFile(folder + file); });
         window.RecomputeSums(); // the buttons of a list that was empty
     };
-    return window.AddButton({.icon = "download", .hint = text, .click = click, .always = true, .onEntry = false});
+    return window.addButton({.icon = "download", .hint = text, .click = click, .always = true, .onEntry = false});
 }
 
 void addLibraryEntry(TLForm &window, QAction &button)
@@ -34,9 +34,9 @@ void addLibraryEntry(TLForm &window, QAction &button)
 // --- Banks
 
 TBankF::TBankF(QWidget *parent)
-    : TLForm(parent), m_update(addLibraryButton(*this, "Pobierz aktualną listę banków z internetu", UpdateBankLibrary))
+    : TLForm(parent), m_update(addLibraryButton(*this, "Pobierz aktualną listę banków z internetu", updateBankLibrary))
 {
-    BeDictionary(DM().BankT, "Bank", "402", "Nazwa");
+    beDictionary(DM().BankT, "Bank", "402", "Nazwa");
     setObjectName("BankF");
     dataModule<TdtmBanks>(); // its rules
     LGrid->setColumns({{"Nazwa", 380}, {"Nr banku", 130}});
@@ -61,24 +61,24 @@ void offerBanks(QWidget &lookup)
 
 TUrzSkarbF::TUrzSkarbF(QWidget *parent)
     : TLPRForm(parent),
-      m_update(addLibraryButton(*this, "Pobierz aktualną listę urzędów z internetu", UpdateTaxOfficeLibrary)),
+      m_update(addLibraryButton(*this, "Pobierz aktualną listę urzędów z internetu", updateTaxOfficeLibrary)),
       m_pages(new QTabWidget)
 {
-    BeDictionary(DM().UrzSkarbT, "UrzSkarb", "401", "Nazwa");
+    beDictionary(DM().UrzSkarbT, "UrzSkarb", "401", "Nazwa");
     setObjectName("UrzSkarbF");
     dataModule<TdtmBanks>(); // its rules
     IniKind = 2;
     LGrid->setColumns({{"Nazwa", 420}});
 
-    AddFields({{"&Nazwa", "Nazwa", "Nazwa pod jakim urząd będzie figurował w bibliotece np. W-w Stare Miasto"}});
-    AddEntry({}, m_pages);
+    addFields({{"&Nazwa", "Nazwa", "Nazwa pod jakim urząd będzie figurował w bibliotece np. W-w Stare Miasto"}});
+    addControl({}, m_pages);
     m_pages->tabBar()->setFocusPolicy(Qt::NoFocus);
     m_pages->addTab(makeAddressPage(), "Adr&es");
     m_pages->addTab(makePhonesPage(), "&Telefony");
     m_pages->addTab(makeAccountsPage(), "&Rachunki bankowe");
     connect(m_pages, &QTabWidget::currentChanged, this,
             [this] { FocusControlOrFirst(Focus::Set, *m_pages->currentWidget()); });
-    FirstEntryControl = Fields().control("Nazwa 1");
+    FirstEntryControl = entryFields().control("Nazwa 1");
 }
 
 QWidget *TUrzSkarbF::makeAddressPage()
@@ -86,11 +86,11 @@ QWidget *TUrzSkarbF::makeAddressPage()
     const char *printed = "Nazwa i adres drukowane na przelewach wystawianych dla tego urzędu";
     auto *page = new QWidget;
     auto *rows = new QFormLayout(page);
-    rows->addRow("&Pełna nazwa i adres", Fields().make({"", "Nazwa 1", printed}));
-    rows->addRow("", Fields().make({"", "Nazwa 2", printed}));
-    rows->addRow("&Kod urzędu", Fields().make({"", "Kod", "Kod urzędu, wykorzystywany w e-deklaracjach"}));
-    Fields().control("Nazwa 1")->setMinimumWidth(385);
-    Fields().control("Kod")->setSizePolicy(QSizePolicy::Fixed, QSizePolicy::Fixed);
+    rows->addRow("&Pełna nazwa i adres", entryFields().make({"", "Nazwa 1", printed}));
+    rows->addRow("", entryFields().make({"", "Nazwa 2", printed}));
+    rows->addRow("&Kod urzędu", entryFields().make({"", "Kod", "Kod urzędu, wykorzystywany w e-deklaracjach"}));
+    entryFields().control("Nazwa 1")->setMinimumWidth(385);
+    entryFields().control("Kod")->setSizePolicy(QSizePolicy::Fixed, QSizePolicy::Fixed);
     return page;
 }
 
@@ -98,14 +98,14 @@ QWidget *TUrzSkarbF::makePhonesPage()
 {
     auto *page = new QWidget;
     auto *rows = new QFormLayout(page);
-    rows->addRow("&Kierunkowy", Fields().make({"", "Kierunkowy"}));
-    Fields().control("Kierunkowy")->setSizePolicy(QSizePolicy::Fixed, QSizePolicy::Fixed);
+    rows->addRow("&Kierunkowy", entryFields().make({"", "Kierunkowy"}));
+    entryFields().control("Kierunkowy")->setSizePolicy(QSizePolicy::Fixed, QSizePolicy::Fixed);
     const char *lines = "Shift+Enter - nowy wiersz";
-    rows->addRow(Fields().block({{"&Centrala", "Centrala", lines, 4},
-                                 {"&wew.", "Wew.", lines, 4},
-                                 {"&Bezpośredni", "Bezpośredni", lines, 4},
-                                 {"&Fax", "Fax", lines, 4}},
-                                2));
+    rows->addRow(entryFields().block({{"&Centrala", "Centrala", lines, 4},
+                                      {"&wew.", "Wew.", lines, 4},
+                                      {"&Bezpośredni", "Bezpośredni", lines, 4},
+                                      {"&Fax", "Fax", lines, 4}},
+                                     2));
     return page;
 }
 
@@ -123,7 +123,7 @@ QWidget *TUrzSkarbF::makeAccountsPage()
         {"&INNE", "INNE", "Rachunek do wpłat pozostałych podatków i niepodatkowych należności budżetowych"}};
     for (int row = 0; const EntryField &account : accounts) {
         auto *label = new QLabel(account.label);
-        label->setBuddy(Fields().make(account));
+        label->setBuddy(entryFields().make(account));
         grid->addWidget(label, row, 0);
         grid->addWidget(label->buddy(), row, 1);
         grid->addWidget(new QLabel("Lk"), row, 2);

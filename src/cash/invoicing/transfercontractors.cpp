@@ -23,7 +23,7 @@ static bool find(QzTable &contractors, const QString &name, const QString &nip, 
     const bool isFound = (identify != TKDM::ByAccount && kdm.FindKontrahent(contractors, name, identify, {}, nip))
         || (kdm.FindKontrahent(contractors, name, TKDM::BySkrot, {}, nip)
             && (nip.isEmpty() || contractors["Nip1"].asString().isEmpty()));
-    return isFound && (identify == TKDM::BySkrot || TKDM::MayBeSame(contractors, nip, item["Dane"].asString()));
+    return isFound && (identify == TKDM::BySkrot || TKDM::mayBeSame(contractors, nip, item["Dane"].asString()));
 }
 
 static void takeRoles(QzTable &contractors, const Row &item)
@@ -40,7 +40,7 @@ static void takeRoles(QzTable &contractors, const Row &item)
 static int knownAddress(int contractor, const QString &address)
 {
     return database()
-        .value("SELECT max(\"@I\") FROM " + dataModule<TKDM>().AdresKontrT.SqlName()
+        .value("SELECT max(\"@I\") FROM " + dataModule<TKDM>().AdresKontrT.sqlName()
                    + R"( WHERE "@IKontr"=?1 AND "Dane"=?2)",
                {contractor, address})
         .toInt();

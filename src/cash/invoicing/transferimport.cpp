@@ -306,7 +306,7 @@ void TransferImport::importReport(const TransferReport &report)
             std::ranges::copy(
                 comingPayments(paymentsOf(payment.settled, currencyOf(item.row, owner)), item.row["Data"].asDate()),
                 std::back_inserter(paid));
-    AskAboutPaidVat(paid);
+    askAboutPaidVat(paid);
     std::vector<Known> known; // several firms share these: they are written by themselves
     for (const TransferItem &item : report.items)
         known.push_back({contractorOfItem(item.row), currencyOf(item.row, owner)});
@@ -317,7 +317,7 @@ void TransferImport::importReport(const TransferReport &report)
     storeItems(report, id, owner, known);
     linkCompensations(report);
     if (report.row["Closed"].asInteger() == 1) // only now: a closed one takes no items
-        UpdateRow("KASA", id, {{"Closed", 1}});
+        updateRow("KASA", id, {{"Closed", 1}});
     together.commit();
     if (highlight)
         highlightRows("KASA", {id});
@@ -400,7 +400,7 @@ static Payment instalmentFrom(const Row &row, Payment like)
 static void takeRest(int document, int side, int currency, const std::vector<Row> &rest)
 {
     TdtmPlatnosc &payments = dataModule<TdtmPlatnosc>();
-    const Payments stored = payments.PaymentsOf({.id = document});
+    const Payments stored = payments.paymentsOf({.id = document});
     const auto isLeft = [&](const Payment &row) {
         return row.isOpen() && row.side == side && (isForeignCurrency(row.currency) ? row.currency : 0) == currency;
     };
@@ -429,18 +429,18 @@ static void takeRest(int document, int side, int currency, const std::vector<Row
     for (const Row &row : taken)
         parts.push_back(instalmentFrom(row, *pattern));
     parts.front().id = pattern->id;
-    payments.ChangePayments(payments.DocumentOf(int(pattern->id)), [&](Payments rows) -> Settlement {
+    payments.ChangePayments(payments.documentOf(int(pattern->id)), [&](Payments rows) -> Settlement {
         std::erase_if(rows, isLeft);
         rows.insert(rows.end(), parts.begin(), parts.end());
         return {rows, {}};
     });
     QList<qint64> ids{pattern->id}; // the others are new, in their order
-    for (const Payment &row : payments.PaymentsOf({.id = document}))
+    for (const Payment &row : payments.paymentsOf({.id = document}))
         if (std::ranges::find(stored, row.id, &Payment::id) == stored.end())
             ids << row.id;
     for (size_t i = 0; i < taken.size(); ++i)
         if (const ColumnValues keys = keysThere(taken[i]); !keys.isEmpty())
-            UpdateRow("PLATNOSC", int(ids[qsizetype(i)]), keys);
+            updateRow("PLATNOSC", int(ids[qsizetype(i)]), keys);
 }
 
 static void takeRest(int document, const std::vector<Row> &rest)

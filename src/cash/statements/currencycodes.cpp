@@ -5,7 +5,7 @@
 
 int currencyOfCode(const QString &code)
 {
-    const int place = CurrencyPlace(code);
+    const int place = currencyPlace(code);
     const int known = dataModule<TdtmWaluty>().FindByCode(code);
     if (known > 0 || place < 0 || place == noCurrency)
         return known;

@@ -22,7 +22,7 @@ QString payerKey(const QString &payer)
 Payers::Payers(const StatementPlan &plan)
 {
     const TKDM &contractors = dataModule<TKDM>();
-    const QString kontrah = contractors.KontrT.SqlName(), kontab = contractors.KontaBankoweT.SqlName();
+    const QString kontrah = contractors.KontrT.sqlName(), kontab = contractors.KontaBankoweT.sqlName();
     const auto has = [&plan](const auto &value) {
         return std::ranges::any_of(plan, [&](const PlannedPayment &payment) { return value(payment.entry); });
     };
@@ -54,12 +54,12 @@ void Payers::readNames()
         for (const auto &[text, id] :
              rowsOf<QString, int>(QString(R"(SELECT "BankKonto","%1" FROM %2 WHERE "BankKonto"<>''
                                              AND length(coalesce("BankKonto1",''))<12 ORDER BY "@I" DESC)")
-                                      .arg(contractor, table->SqlName())))
+                                      .arg(contractor, table->sqlName())))
             m_names.insert(payerKey(text), id);
     for (const auto &[text, id] : rowsOf<QString, int>(
              R"(SELECT "KontoBankowe","@IKontrah" FROM firm."KP"
                 WHERE "@F7"=?1 AND "KontoBankowe"<>'' AND "@IKontrah">0 AND "@IKontrah"<>?2 ORDER BY "@I")",
-             {ReadFromStatement, ImportContractor()}))
+             {ReadFromStatement, importContractor()}))
         m_names.insert(payerKey(text), id);
 }
 
@@ -96,12 +96,12 @@ void Payers::learn(const StatementEntry &entry, int contractor)
 {
     if (!entry.account.isEmpty()) {
         m_accounts.insert(DigitsOnly(entry.account), contractor);
-        dataModule<TKDM>().AddAccount(contractor, entry.account);
+        dataModule<TKDM>().addAccount(contractor, entry.account);
     } else if (!entry.payer.isEmpty()) {
         m_names.insert(payerKey(entry.otherSide()), contractor);
     } else if (entry.desk.contractorNumber > 0) {
         m_numbers.insert(entry.desk.contractorNumber, contractor);
-        database().exec("UPDATE " + dataModule<TKDM>().KontrT.SqlName()
+        database().exec("UPDATE " + dataModule<TKDM>().KontrT.sqlName()
                             + R"( SET "Cecha1"=?2 WHERE "@I"=?1 AND coalesce("Cecha1",0)=0)",
                         {contractor, entry.desk.contractorNumber});
     }

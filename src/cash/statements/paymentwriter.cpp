@@ -8,7 +8,7 @@
 
 std::vector<CashPayment> paymentsOfInvoice(int document, int side, Currency amount, const InvoiceTerms &terms)
 {
-    Payments open = dataModule<TdtmPlatnosc>().PaymentsOf({.id = document});
+    Payments open = dataModule<TdtmPlatnosc>().paymentsOf({.id = document});
     std::erase_if(open, [&](const Payment &row) {
         const int currency = isForeignCurrency(row.currency) ? row.currency : 0;
         return row.isBooked() || row.side != side || currency != terms.currency;
@@ -92,7 +92,7 @@ static CashItemValues itemOf(const PlannedPayment &payment, const StatementRepor
 void ItemsInTurn::book()
 {
     if (!m_items.empty())
-        m_booked << BookCashItems(m_items);
+        m_booked << bookCashItems(m_items);
     m_items.clear();
     m_documents.clear();
 }
@@ -127,5 +127,5 @@ void highlightRows(const QString &table, const QList<int> &ids)
     QzTable rows(table);
     rows.SetSilentFlags(true);
     rows.open();
-    rows.HighlightRows(ids, true);
+    rows.highlightRows(ids, true);
 }

@@ -111,7 +111,7 @@ void askAboutTyped(StatementPlan &plan, const StatementReport &report)
     for (const auto &[i, one] : same) {
         PlannedPayment &payment = plan[i];
         if (one.item != 0) { // the next statement knows it, too
-            UpdateRow("KP", one.item, {{"@Wyciag", toText(operationOf(payment.entry))}});
+            updateRow("KP", one.item, {{"@Wyciag", toText(operationOf(payment.entry))}});
             payment.readBefore = true;
             continue;
         }

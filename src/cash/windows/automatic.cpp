@@ -46,7 +46,7 @@ TfrmKpAuto::TfrmKpAuto(QWidget *parent) : T_frmQueryForm(parent), m_sums(new QLa
     setWindowTitle("AUTOMATYCZNE");
     setWindowIcon(themeIcon("wallet-open"));
     HelpTopic = "2003";
-    LetChoose();
+    letChoose();
     m_sums->setTextInteractionFlags(Qt::TextSelectableByMouse);
     resize(width() * 7 / 5, height()); // all columns
     FGrid->emptyText = "Brak takich płatności. Zakres, formę i termin zmieniają właściwości (F4).";
@@ -67,19 +67,19 @@ TfrmKpAuto::TfrmKpAuto(QWidget *parent) : T_frmQueryForm(parent), m_sums(new QLa
         tblU["Due"] = int(DueWeek::Any);
         tblU["OnlyCorrect"] = tblU["OnlyCorrectDate"] = true;
     };
-    AddProperty("Zakres", new ChoiceBox(Parameters, "Range", [] { return ranges; }));
-    AddProperty({},
+    addProperty("Zakres", new ChoiceBox(Parameters, "Range", [] { return ranges; }));
+    addProperty({},
                 m_ofReport =
                     new DBCheckBox(Parameters, "OnlyCorrectDate", "Data zapłaty w okresie jaki obejmuje ten raport"));
-    AddProperty({}, new DBCheckBox(Parameters, "OnlyCorrect", "Forma płatności właściwa dla tego raportu"));
+    addProperty({}, new DBCheckBox(Parameters, "OnlyCorrect", "Forma płatności właściwa dla tego raportu"));
     auto *form = new ChoiceBox(Parameters, "@IForma", formsOfPayment);
     form->MayClear = true;
-    AddProperty("Forma", m_form = form);
-    AddProperty("Nr dokumentu", new QzDBEdit(Parameters, "Nr dokumentu"));
-    AddProperty("Termin płatności", new ChoiceBox(Parameters, "Due", [] { return dueWeeks; }));
+    addProperty("Forma", m_form = form);
+    addProperty("Nr dokumentu", new QzDBEdit(Parameters, "Nr dokumentu"));
+    addProperty("Termin płatności", new ChoiceBox(Parameters, "Due", [] { return dueWeeks; }));
     m_due = new PeriodBox("Inny termin płatności");
     m_due->onChange = [this] { dueChanged(); };
-    AddProperty({}, m_due);
+    addProperty({}, m_due);
     tblU["Due"].onChange += [this](const Field &) { dueChanged(); };
     const auto follow = [this](const Field &) {
         m_ofReport->setVisible(tblU["Range"].asInteger() == int(BookableRange::Paid));
@@ -91,7 +91,7 @@ TfrmKpAuto::TfrmKpAuto(QWidget *parent) : T_frmQueryForm(parent), m_sums(new QLa
     tblU["OnlyCorrect"].onChange += follow;
 }
 
-bool TfrmKpAuto::Book(const QString &caption, int side, const CashReport &report)
+bool TfrmKpAuto::book(const QString &caption, int side, const CashReport &report)
 {
     m_report = report;
     m_side = side;
@@ -118,19 +118,19 @@ void TfrmKpAuto::dueChanged()
     m_due->setEnabled(week == DueWeek::Chosen);
     const ChosenPeriod period = m_due->period();
     const auto [from, to] = week == DueWeek::Chosen ? std::pair(period.from, period.to) : dueDays(week, WorkingDate());
-    SetParameter("TerminOd", from);
-    SetParameter("TerminDo", to);
+    setParameter("TerminOd", from);
+    setParameter("TerminDo", to);
 }
 
 void TfrmKpAuto::DefaultParameters()
 {
     T_frmQueryForm::DefaultParameters();
-    SetParameter("Range", int(BookableRange::Paid));
+    setParameter("Range", int(BookableRange::Paid));
     for (const char *field : {"OnlyCorrect", "OnlyCorrectDate"})
-        SetParameter(field, true);
+        setParameter(field, true);
     for (const char *field : {"@IForma", "Nr dokumentu"})
-        SetParameter(field, {});
-    SetParameter("Due", int(DueWeek::Any));
+        setParameter(field, {});
+    setParameter("Due", int(DueWeek::Any));
     m_due->setPeriod({});
     OkresBox->setPeriod({});
     OkresComboChange();
@@ -278,7 +278,7 @@ void TfrmKpAuto::btnCloseClick()
     QList<int> booked;
     {
         Progress progress(2, count, "Automatyczne KP/KW", "Wprowadzanie");
-        booked = BookAutomatically(m_report, m_side, payments, [&](int done) {
+        booked = bookAutomatically(m_report, m_side, payments, [&](int done) {
             progress.setPosition(done);
             return !progress.broken();
         });
@@ -288,12 +288,12 @@ void TfrmKpAuto::btnCloseClick()
     close();
 }
 
-bool BookPayments(int side, QWidget *parent)
+bool bookPayments(int side, QWidget *parent)
 {
     auto &cash = dataModule<TdtmKasa>();
-    cash.tblKP.CheckInsert(); // the rights, and whether the report is open
-    const CashReport report = cash.CurrentReport();
+    cash.tblKP.checkInsert(); // the rights, and whether the report is open
+    const CashReport report = cash.currentReport();
     static const char *const captions[2][2]{{"Automatyczne KP", "Automatyczne KW"},
                                             {"Automatyczny przychód", "Automatyczny rozchód"}};
-    return TfrmKpAuto(parent).Book(captions[report.ofBank][side], side, report);
+    return TfrmKpAuto(parent).book(captions[report.ofBank][side], side, report);
 }

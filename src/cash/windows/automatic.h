@@ -13,7 +13,7 @@ public:
     explicit TfrmKpAuto(QWidget *parent = nullptr);
 
     /// Shows it for receipts (0) or payouts (1) of that report. Answers whether anything was booked.
-    bool Book(const QString &caption, int side, const CashReport &report);
+    bool book(const QString &caption, int side, const CashReport &report);
 
 protected:
     void FormShow() override;
@@ -43,4 +43,4 @@ private:
 };
 
 /// Opens it from the window of the items.
-bool BookPayments(int side, QWidget *parent);
+bool bookPayments(int side, QWidget *parent);

@@ -44,8 +44,8 @@ static const QStringList reportKinds{"K - Raport kasowy", "B - Raport bankowy"};
 /// The window of definitions shows cash desks, and makes new ones.
 class DesksOnly {
 public:
-    DesksOnly() { dataModule<TdtmDocType>().ShowKind(7); }
-    ~DesksOnly() { dataModule<TdtmDocType>().ShowKind(0); }
+    DesksOnly() { dataModule<TdtmDocType>().showKind(7); }
+    ~DesksOnly() { dataModule<TdtmDocType>().showKind(0); }
     Q_DISABLE_COPY_MOVE(DesksOnly)
 };
 
@@ -67,28 +67,28 @@ TfrmKasa::TfrmKasa(QWidget *parent) : TLPRForm(parent), m_cash(dataModule<TdtmKa
                        {"Obrot_MA", 95},
                        {"Saldo", 95},
                        {"Stan", 95}});
-    m_items = AddButton({"view-list-details", "Pozycje (Ctrl+Shift+P)", [this] { toggleItems(); }});
-    m_close = AddButton({"object-locked", "Zamknij raport", [this] { m_cash.ToggleClosed(); }});
-    m_import = AddButton({.icon = "document-import",
+    m_items = addButton({"view-list-details", "Pozycje (Ctrl+Shift+P)", [this] { toggleItems(); }});
+    m_close = addButton({"object-locked", "Zamknij raport", [this] { m_cash.ToggleClosed(); }});
+    m_import = addButton({.icon = "document-import",
                           .hint = "Import z programu",
                           .click = [this] { importReports(); },
                           .always = true, // also the first ones
                           .onEntry = false});
-    AddEntry({}, makeEntry());
-    AddEntry({}, makePages());
+    addControl({}, makeEntry());
+    addControl({}, makePages());
 
     m_kind = new QComboBox;
     m_account = new QComboBox;
     m_desk = new QComboBox;
     m_own = new QCheckBox("Tylko własne");
-    AddProperty("Rodzaj", m_kind);
-    AddProperty("Rachunek bankowy", m_account);
-    AddProperty("Kasa", m_desk);
-    AddProperty({}, m_own);
+    addProperty("Rodzaj", m_kind);
+    addProperty("Rachunek bankowy", m_account);
+    addProperty("Kasa", m_desk);
+    addProperty({}, m_own);
     for (QComboBox *box : {m_kind, m_account, m_desk})
         connect(box, &QComboBox::activated, this, [this] { limitFilters(); });
 
-    LGrid->doubleClick = [this] { ShowItems(); };
+    LGrid->doubleClick = [this] { showItems(); };
 }
 
 TfrmKasa::~TfrmKasa()
@@ -108,9 +108,9 @@ QWidget *TfrmKasa::makeEntry()
         grid->addWidget(label, row, column);
         grid->addWidget(control, row, column + 1);
     };
-    auto &desk = static_cast<QzDBLookupComboBox &>(*Fields().make({"", "Kasa", "Kasa, której dotyczy raport"}));
-    auto &account =
-        static_cast<QzDBLookupComboBox &>(*Fields().make({"", "Rachunek", "Rachunek bankowy, którego dotyczy raport"}));
+    auto &desk = static_cast<QzDBLookupComboBox &>(*entryFields().make({"", "Kasa", "Kasa, której dotyczy raport"}));
+    auto &account = static_cast<QzDBLookupComboBox &>(
+        *entryFields().make({"", "Rachunek", "Rachunek bankowy, którego dotyczy raport"}));
     desk.MayClear = account.MayClear = false;
     desk.ListFilter = "[Rodzaj]=7";
     desk.OnKartotekaClick = [](int key, int current) {
@@ -119,7 +119,7 @@ QWidget *TfrmKasa::makeEntry()
     };
     desk.OnUnknown = [](const QString &name) {
         const DesksOnly desks;
-        return static_cast<TfrmDocument *>(kept<TfrmDocument>())->ChooseNew("Nazwa", name);
+        return static_cast<TfrmDocument *>(kept<TfrmDocument>())->chooseNew("Nazwa", name);
     };
     account.OnDropDown = [&account] { account.ListFilter = QString("[@IFirma]=%1").arg(session().firm().number); };
     m_place = new QLabel("Ka&sa");
@@ -165,22 +165,22 @@ QWidget *TfrmKasa::makePages()
         ++row;
     }
     grid->setRowStretch(row, 1);
-    return tabsOf({{namesBlock(Fields(), {{"S&porządził", "Sporzadzil"}, {"Sp&rawdził", "Sprawdzil"}}), "&Kasjer"},
-                   {Fields().block({{"", "Uwagi", "Uwagi drukowane w raporcie", 3}}), "&Uwagi"},
-                   {Fields().block({{"", "Notatki", "Własne notatki, niedrukowane w raporcie", 3}}), "&Notatki"},
-                   {namesBlock(Fields(), {{"&Miejscowość", "Miejscowosc"}}), "&Inne"},
+    return tabsOf({{namesBlock(entryFields(), {{"S&porządził", "Sporzadzil"}, {"Sp&rawdził", "Sprawdzil"}}), "&Kasjer"},
+                   {entryFields().block({{"", "Uwagi", "Uwagi drukowane w raporcie", 3}}), "&Uwagi"},
+                   {entryFields().block({{"", "Notatki", "Własne notatki, niedrukowane w raporcie", 3}}), "&Notatki"},
+                   {namesBlock(entryFields(), {{"&Miejscowość", "Miejscowosc"}}), "&Inne"},
                    {documents, "&Dokumenty"}});
 }
 
-void TfrmKasa::FollowRow()
+void TfrmKasa::followRow()
 {
     if (!Table->active())
         return;
-    const CashReport report = m_cash.CurrentReport();
-    showWithLabel(*Fields().control("Kasa"), !report.ofBank);
-    Fields().control("Rachunek")->setVisible(report.ofBank);
+    const CashReport report = m_cash.currentReport();
+    showWithLabel(*entryFields().control("Kasa"), !report.ofBank);
+    entryFields().control("Rachunek")->setVisible(report.ofBank);
     m_place->setText(report.ofBank ? "Ra&chunek" : "Ka&sa");
-    m_place->setBuddy(Fields().control(report.ofBank ? "Rachunek" : "Kasa"));
+    m_place->setBuddy(entryFields().control(report.ofBank ? "Rachunek" : "Kasa"));
     m_place->setVisible(true);
     m_counts[0]->setText(report.ofBank ? "Przychód" : "KP");
     m_counts[1]->setText(report.ofBank ? "Rozchód" : "KW");
@@ -197,14 +197,14 @@ void TfrmKasa::FollowRow()
 }
 
 /// Balances follow one another, and don't add up.
-QString TfrmKasa::SumText(const Field &field, Currency sum) const
+QString TfrmKasa::shownSum(const Field &field, Currency sum) const
 {
-    return field.name() == "Stan" ? QString() : TLPRForm::SumText(field, sum);
+    return field.name() == "Stan" ? QString() : TLPRForm::shownSum(field, sum);
 }
 
-QString TfrmKasa::KindOfEntry() const
+QString TfrmKasa::kindOfEntry() const
 {
-    return PolishUpperCase(reportKinds[m_cash.CurrentReport().ofBank ? 1 : 0]);
+    return PolishUpperCase(reportKinds[m_cash.currentReport().ofBank ? 1 : 0]);
 }
 
 // --- A new report
@@ -228,7 +228,7 @@ void TfrmKasa::FormShow()
     m_cash.open();
     IniSection = DM().CurrenciesOn() ? "KasaW" : "Kasa";
     TLPRForm::FormShow();
-    if (const QString lost = ItemsWithoutPayments(); !lost.isEmpty())
+    if (const QString lost = itemsWithoutPayments(); !lost.isEmpty())
         WarningMsg("W dokumentach kasowych:\r" + lost + "\rwystępują błędy w płatnościach.");
 }
 
@@ -254,7 +254,7 @@ void TfrmKasa::tableMessage(QzTable &table, TableMessage message)
     if (&table == Table && message == TableMessage::BeforeInsert)
         hideItems();
     else if (&table == Table && message == TableMessage::AfterInsert)
-        NoteDayOutsidePeriod((*Table)["Od"]);
+        noteDayOutsidePeriod((*Table)["Od"]);
 }
 
 /// The items of a report that is being typed aren't shown: their rules go by its dates and currency.
@@ -264,7 +264,7 @@ void TfrmKasa::SourceStateChange()
     if (Table->isEditing())
         hideItems();
     else if (std::exchange(m_itemsHidden, false) && !Table->isEmpty())
-        ShowItems();
+        showItems();
 }
 
 void TfrmKasa::hideItems()
@@ -272,13 +272,13 @@ void TfrmKasa::hideItems()
     if (!m_itemsWindow || !m_itemsWindow->isVisible())
         return;
     if (!m_itemsWindow->close())
-        Table->Veto();
+        Table->veto();
     m_itemsHidden = true;
 }
 
 // --- Its items
 
-void TfrmKasa::ShowItems()
+void TfrmKasa::showItems()
 {
     if (Table->isEmpty() || Table->isEditing())
         return;
@@ -302,7 +302,7 @@ void TfrmKasa::toggleItems()
     if (m_itemsWindow && m_itemsWindow->isVisible() && m_itemsWindow->isActiveWindow())
         m_itemsWindow->close();
     else
-        ShowItems();
+        showItems();
 }
 
 bool TfrmKasa::HandleCashShortcut(const QKeyEvent &key)
@@ -315,7 +315,7 @@ bool TfrmKasa::HandleCashShortcut(const QKeyEvent &key)
     }
     if (!key.modifiers().testFlag(Qt::ShiftModifier) || (key.key() != Qt::Key_P && key.key() != Qt::Key_W))
         return false;
-    ShowItems();
+    showItems();
     return true;
 }
 
@@ -332,7 +332,7 @@ bool TfrmKasa::FormKeyDown(QKeyEvent &key)
 bool TfrmKasa::LGridKeyDown(QKeyEvent &key)
 {
     if (isEnter(key) && key.modifiers().testFlags({}) && !Choosing() && !Table->isEmpty() && !Table->isEditing()) {
-        ShowItems();
+        showItems();
         return true;
     }
     return TLPRForm::LGridKeyDown(key);
@@ -340,10 +340,10 @@ bool TfrmKasa::LGridKeyDown(QKeyEvent &key)
 
 void TfrmKasa::importReports()
 {
-    RefuseToCreate(*Table);
+    refuseToCreate(*Table);
     Table->finishEdit();
     TfrmImpKasa::Execute(reportsImportCaption(), this);
-    m_cash.ShowStored();
+    m_cash.showStored();
 }
 
 // --- Menus
@@ -353,7 +353,7 @@ void TfrmKasa::GridPopupMenuPopup()
     TLPRForm::GridPopupMenuPopup();
     GridPopupMenu->addSeparator();
     const bool chosen = !Table->isEmpty() && !Table->isEditing();
-    addEntry(*GridPopupMenu, "Po&zycje\tCtrl+Shift+P", [this] { ShowItems(); })->setEnabled(chosen);
+    addEntry(*GridPopupMenu, "Po&zycje\tCtrl+Shift+P", [this] { showItems(); })->setEnabled(chosen);
     addEntry(*GridPopupMenu, m_close->text() + "\tShift+F4", [this] { m_cash.ToggleClosed(); })->setEnabled(chosen);
     if (const QString import = reportsImportCaption(); !import.isEmpty())
         addEntry(*GridPopupMenu, import, [this] { importReports(); })->setEnabled(!Table->isEditing());
@@ -364,14 +364,14 @@ void TfrmKasa::PrintMenuPopup()
     TLPRForm::PrintMenuPopup();
     if (Table->isEmpty())
         return;
-    addDocumentMenu(*PrintMenu, m_cash.CurrentReport().ofBank ? "Raport bankowy" : "Raport kasowy RK", 751,
+    addDocumentMenu(*PrintMenu, m_cash.currentReport().ofBank ? "Raport bankowy" : "Raport kasowy RK", 751,
                     [this](const QString &layout) { printReport(layout); });
 }
 
 /// By the layout chosen in the menu, else the one that its desk or account names.
 void TfrmKasa::printReport(const QString &layout)
 {
-    const CashReport report = m_cash.CurrentReport();
+    const CashReport report = m_cash.currentReport();
     const QString named = database()
                               .value(report.desk > 0 ? R"(SELECT "Makieta" FROM firm."DOCTYPE" WHERE "@I"=?1)"
                                                      : R"(SELECT "Makieta" FROM bin."BANKACC" WHERE "@I"=?1)",
@@ -402,7 +402,7 @@ void TfrmKasa::showFilter(const Filter &filter)
     fill(*m_desk, listOf<QString>(R"(SELECT "Nazwa" FROM firm."DOCTYPE" WHERE "Rodzaj"=7 ORDER BY "Nazwa","@I")"),
          filter.desk);
     m_own->setChecked(filter.own);
-    m_own->setEnabled(!HasGroup() || !GroupAllows("OnlyUserDocs"));
+    m_own->setEnabled(!hasGroup() || !groupAllows("OnlyUserDocs"));
     limitFilters();
 }
 
@@ -424,7 +424,7 @@ void TfrmKasa::ReadFormStatus()
     TLPRForm::ReadFormStatus();
     const auto text = [this](const char *key) { return IniReadString(IniSection, QString(key), 1, {}); };
     m_filter = {text("URodzaj"), text("URachunek"), text("UKasa"), IniReadBool(IniSection, u"OnlyUserDocs", 1, false)};
-    if (HasGroup() && GroupAllows("OnlyUserDocs"))
+    if (hasGroup() && groupAllows("OnlyUserDocs"))
         m_filter.own = true;
     showFilter(m_filter);
     m_filter = shownFilter(); // without what is gone
@@ -448,7 +448,7 @@ void TfrmKasa::BeforeCallStatus()
 void TfrmKasa::AfterDefaultParameters()
 {
     TLPRForm::AfterDefaultParameters();
-    showFilter({.own = HasGroup() && GroupAllows("OnlyUserDocs")});
+    showFilter({.own = hasGroup() && groupAllows("OnlyUserDocs")});
 }
 
 void TfrmKasa::AfterCallStatus()

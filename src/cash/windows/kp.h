@@ -26,9 +26,9 @@ protected:
     bool FormKeyDown(QKeyEvent &key) override;
     bool chooseKind() override;
     void tableMessage(QzTable &table, TableMessage message) override;
-    void FollowRow() override;
+    void followRow() override;
     void EnterDetailGrid(DataGrid &grid) override;
-    QString KindOfEntry() const override;
+    QString kindOfEntry() const override;
     void GridPopupMenuPopup() override;
     void PrintMenuPopup() override;
     void BeforeCallStatus() override;

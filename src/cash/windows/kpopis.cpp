@@ -12,5 +12,5 @@ TfrmKpOpis::TfrmKpOpis(QWidget *parent) : TLPRForm(parent)
     IniKind = 2;
     DefaultSearchField = "Opis";
     LGrid->setColumns({{"Opis", 420}});
-    AddFields({{"O&pis", "Opis"}});
+    addFields({{"O&pis", "Opis"}});
 }

@@ -5,7 +5,7 @@
 class QWidget;
 
 /// Prints the item on which the module's table stands; asks for the copies. `layout` "" is that of its cash desk.
-void PrintCashDocument(const QString &layout, QWidget *parent);
+void printCashDocument(const QString &layout, QWidget *parent);
 
 // For other windows, without a question. They throw "Brak dokumentu o tym identyfikatorze (…)".
 void PrintKpKwById(int item);

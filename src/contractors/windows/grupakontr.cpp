@@ -4,7 +4,7 @@
 
 TfrmGrupaKontr::TfrmGrupaKontr(QWidget *parent) : TLPRForm(parent)
 {
-    BeDictionary(dataModule<TKDM>().GrKontrT, "GrupaKontr", "grupy", "Nazwa");
+    beDictionary(dataModule<TKDM>().GrKontrT, "GrupaKontr", "grupy", "Nazwa");
     LGrid->setColumns({{"Nazwa", 320}});
-    AddFields({{"&Nazwa", "Nazwa"}});
+    addFields({{"&Nazwa", "Nazwa"}});
 }

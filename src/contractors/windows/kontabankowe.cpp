@@ -8,7 +8,7 @@
 
 TfrmKontaBankowe::TfrmKontaBankowe(QWidget *parent) : TLForm(parent)
 {
-    BeDictionary(dataModule<TKDM>().KontaBankoweT, "KontaBankowe", "kontrahenci", "BankKonto");
+    beDictionary(dataModule<TKDM>().KontaBankoweT, "KontaBankowe", "kontrahenci", "BankKonto");
     IniSection = "KontaBankoweIniSection";
     setWindowTitle("KONTA BANKOWE KONTRAHENTA");
     ListWidth = 700;

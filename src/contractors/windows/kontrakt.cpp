@@ -4,8 +4,8 @@
 
 TfrmKontrakt::TfrmKontrakt(QWidget *parent) : TLPRForm(parent)
 {
-    BeDictionary(dataModule<TKDM>().tblKontrakt, "Kontrakt", "kontrakty", "Kontrakt");
+    beDictionary(dataModule<TKDM>().tblKontrakt, "Kontrakt", "kontrakty", "Kontrakt");
     DefaultIndexName = "Kontrakt";
     LGrid->setColumns({{"Kontrakt", 420}});
-    AddFields({{"&Kontrakt", "Kontrakt"}});
+    addFields({{"&Kontrakt", "Kontrakt"}});
 }

@@ -23,8 +23,8 @@ QList<Addressee> addressees()
 {
     const QzTable &contractors = dataModule<TKDM>().KontrT;
     const QString select =
-        R"(SELECT "Skrot",coalesce("Dane do korespondencji","Dane","Skrot") FROM )" + contractors.SqlName() + " WHERE ";
-    auto rows = database().select(select + CurrentUserMark() + R"( ORDER BY "Skrot","@I")");
+        R"(SELECT "Skrot",coalesce("Dane do korespondencji","Dane","Skrot") FROM )" + contractors.sqlName() + " WHERE ";
+    auto rows = database().select(select + currentUserMark() + R"( ORDER BY "Skrot","@I")");
     if (rows.isEmpty())
         rows = database().select(select + R"("@I"=?1)", {contractors["@I"].value()});
     QList<Addressee> found;

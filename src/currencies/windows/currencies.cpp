@@ -35,22 +35,22 @@ static QStringList sortedCodes()
 TfrmWaluty::TfrmWaluty(QWidget *parent)
     : TLPRForm(parent), m_rates(new DetailsBox("Średnie kursy NBP", module().tblWalutyPoz,
                                                {{"DATA", 100}, {"KURS", 90}, {"Tabela", 145}})),
-      m_current(AddButton({.icon = "download",
+      m_current(addButton({.icon = "download",
                            .hint = "Odczyt aktualnej tabeli kursów średnich NBP",
                            .click = [this] { readCurrentTable(); },
                            .onEntry = false})),
-      m_archive(AddButton({.icon = "view-calendar",
+      m_archive(addButton({.icon = "view-calendar",
                            .hint = "Odczyt archiwalnych tabel kursowych",
                            .click = [this] { readArchiveTables(); },
                            .onEntry = false}))
 {
-    BeDictionary(module().tblWaluty, "Waluty", "1411", "NAZWA_NUM");
+    beDictionary(module().tblWaluty, "Waluty", "1411", "NAZWA_NUM");
     IniKind = 2;
     LGrid->setColumns({{"NAZWA_NUM", 80}, {"Kraj", 230}, {"Mnoznik", 80}});
 
-    AddEntry("&Waluta", m_code = new NamesCombo(Source, "NAZWA_NUM", sortedCodes()));
-    AddEntry("Kraj", shownField(Source, "Kraj"));
-    AddEntry({}, m_rates);
+    addControl("&Waluta", m_code = new NamesCombo(Source, "NAZWA_NUM", sortedCodes()));
+    addControl("Kraj", shownField(Source, "Kraj"));
+    addControl({}, m_rates);
     FirstEntryControl = m_code;
     m_rates->grid->setMinimumSize(400, m_rates->grid->minimumHeight() * 2);
 }
@@ -64,14 +64,14 @@ void TfrmWaluty::FormShow()
         button->setVisible(DM().CurrenciesOn());
 }
 
-void TfrmWaluty::FollowRow()
+void TfrmWaluty::followRow()
 {
-    TLPRForm::FollowRow();
+    TLPRForm::followRow();
     QzTable &rates = module().tblWalutyPoz;
     const int currency = (*Table)["@I"].asInteger();
     if (std::exchange(m_shown, currency) != currency && rates.active() && !rates.isEditing())
         rates.last();
-    const bool zloty = currency == DM().ZlotyId();
+    const bool zloty = currency == DM().zlotyId();
     setControlReadOnly(*m_code, zloty || (rates.active() && !rates.isEmpty())); // they are rates of this one
     m_rates->grid->editable = !zloty;
     m_rates->navigator->setEnabled(!zloty);

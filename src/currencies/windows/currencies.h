@@ -13,7 +13,7 @@ public:
 
 protected:
     void FormShow() override;
-    void FollowRow() override;
+    void followRow() override;
     void GridPopupMenuPopup() override;
 
 private:

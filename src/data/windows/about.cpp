@@ -53,8 +53,8 @@ TAboutF::TAboutF(QWidget *parent) : QDialog(parent)
         layout->addWidget(link);
     };
     if (hasWebPage("Strona"))
-        addLink(AdministratorsIniReadString(u"Serwis", u"Strona"), [] { OpenWebPage("Strona"); });
-    if (const QString email = AdministratorsIniReadString(u"Serwis", u"Email"); !email.isEmpty())
+        addLink(administratorsIniReadString(u"Serwis", u"Strona"), [] { openWebPage("Strona"); });
+    if (const QString email = administratorsIniReadString(u"Serwis", u"Email"); !email.isEmpty())
         addLink(email, [email] {
             QUrl letter; // its path is the address, whatever stands there: no text and no file to send
             letter.setScheme("mailto");

@@ -17,7 +17,7 @@
 
 static const QString section = "PMainF";
 
-QString StandardBackground()
+QString standardBackground()
 {
     for (const char *name : {"Tlo.png", "Tlo.bmp"})
         if (const QString file = sharedFileOnDisk(name); !file.isEmpty())
@@ -27,7 +27,7 @@ QString StandardBackground()
 
 QPixmap backgroundPicture(const QString &chosen)
 {
-    const QString file = chosen.isEmpty() ? StandardBackground() : chosen;
+    const QString file = chosen.isEmpty() ? standardBackground() : chosen;
     QPixmap picture;
     try {
         if (QFileInfo(file).isFile()) // a pipe would be waited for, and nobody could start the program
@@ -79,7 +79,7 @@ void TfrmSetTlo::Execute(QWidget *parent)
     dialog.cancelButton->setText("Powrót");
     connect(dialog.addButton("&Zmień tło"), &QPushButton::clicked, this, [this] { guarded([this] { choose(); }); });
     connect(dialog.addButton("&Standardowe"), &QPushButton::clicked, this, [this] {
-        if (StandardBackground().isEmpty())
+        if (standardBackground().isEmpty())
             ErrorMsg("Nie można odczytać tła standardowego");
         else
             show({});

@@ -24,6 +24,6 @@ private:
 };
 
 /// The picture that everybody has who chose no other; "" when there is none.
-QString StandardBackground();
+QString standardBackground();
 /// The one that was chosen, or for "" the standard one; empty when it can't be shown.
 QPixmap backgroundPicture(const QString &chosen);

@@ -112,7 +112,7 @@ static void refuseWhileTyping()
 bool TSetDateF::Execute(QWidget *parent)
 {
     refuseWhileTyping();
-    FollowClosingDates();
+    followClosingDates();
     fill();
     PanelDialog dialog("Daty", *this, parent, "1401");
     dialog.okButton->setText("&OK");
@@ -198,11 +198,11 @@ void TSetDateF::store()
     dates.date = m_date->date().isValid() ? m_date->date() : Clock::today();
     dates.useSystemDate = m_systemDate->isChecked();
     session().setDates(dates);
-    WriteWorkingDates(isPeriodChosen);
-    FollowWorkingYear();
+    writeWorkingDates(isPeriodChosen);
+    followWorkingYear();
     try {
-        FollowClosingDates(); // somebody may have moved them meanwhile: only what was typed here changes
-        ChangeClosingDates(CloseDate->date() == m_shownClose ? GeneralCloseDate() : CloseDate->date(),
+        followClosingDates(); // somebody may have moved them meanwhile: only what was typed here changes
+        changeClosingDates(CloseDate->date() == m_shownClose ? GeneralCloseDate() : CloseDate->date(),
                            CloseDateP->date() == m_shownCloseP ? PaymentsCloseDate() : CloseDateP->date());
     } catch (const AbortError &) { // he waits with the closing
     } catch (const Error &refused) { // the other dates hold

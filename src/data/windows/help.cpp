@@ -100,7 +100,7 @@ static QLineEdit *makeSearch(QTextBrowser &page)
     return search;
 }
 
-QWidget *HelpWindow()
+QWidget *helpWindow()
 {
     Q_INIT_RESOURCE(help);
     static QPointer<QDialog> window;
@@ -129,9 +129,9 @@ QWidget *HelpWindow()
     return window;
 }
 
-void ShowHelp(const QString &topic)
+void showHelp(const QString &topic)
 {
-    QWidget *window = HelpWindow();
+    QWidget *window = helpWindow();
     window->show();
     showOnTop(*window);
     auto *page = window->findChild<QTextBrowser *>();
@@ -152,7 +152,7 @@ bool hasPrintableManual()
     return hasSharedFile(printableManual());
 }
 
-void OpenPrintableManual()
+void openPrintableManual()
 {
     const QString file = sharedFileOnDisk(printableManual());
     if (file.isEmpty())

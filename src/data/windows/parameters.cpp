@@ -27,11 +27,11 @@ static TdtmParam &module()
     return dataModule<TdtmParam>();
 }
 
-void CheckForParameters()
+void checkForNewParameters()
 {
     const QDate today = Clock::today();
     const QString folder = TdtmParam::serviceFolder();
-    if (folder.isEmpty() || !GroupAllows("NA_PS")
+    if (folder.isEmpty() || !groupAllows("NA_PS")
         || today <= ProgIniReadDate(u"Serwis", u"ParametrySprawdzono", today.addDays(-1)))
         return;
     ProgIniWriteDate(u"Serwis", u"ParametrySprawdzono", today);
@@ -60,8 +60,8 @@ TParametryF::TParametryF(QWidget *parent) : TLPRForm(parent), m_outdated(new QLa
                        {"Procent2", 80},
                        {"Podst_wlasciciel_ER", 100, "Podstawa e-r"},
                        {"Podst_wlasciciel_Z", 120, "Podstawa zdrow."}});
-    LGrid->doubleClick = [this] { module().ActivateSet((*Table)["@I"].asInteger()); };
-    AddButton({.icon = "download",
+    LGrid->doubleClick = [this] { module().activateSet((*Table)["@I"].asInteger()); };
+    addButton({.icon = "download",
                .hint = "Pobieranie parametrów z serwisu",
                .click = [] { module().DownloadParams(); },
                .always = true,
@@ -70,8 +70,8 @@ TParametryF::TParametryF(QWidget *parent) : TLPRForm(parent), m_outdated(new QLa
     m_outdated->setMargin(8);
     static_cast<QBoxLayout *>(ListPanel->layout())->insertWidget(0, m_outdated);
 
-    AddEntry("Okr&es od", new QzDBDate(Source, "Od"));
-    AddEntry("Okres &do", m_end = new QzDBDate(Source, "Do"));
+    addControl("Okr&es od", new QzDBDate(Source, "Od"));
+    addControl("Okres &do", m_end = new QzDBDate(Source, "Do"));
     makePages();
 }
 
@@ -84,7 +84,7 @@ QWidget *TParametryF::block(const QString &title, const QString &fields, int col
         const char *label = m_texts.emplace_back(field.label().toUtf8()).constData();
         entries.append(EntryField{label, m_texts.emplace_back(name.toUtf8()).constData()});
     }
-    return Fields().block(entries, columns, title);
+    return entryFields().block(entries, columns, title);
 }
 
 void TParametryF::makePages()
@@ -135,7 +135,7 @@ void TParametryF::makePages()
          {m_school = column({block("Tabela nauczycieli", teachers.join(u' '), 4),
                              block("Tabela administracji/obsługi", office.join(u' '), 3), block("", "Najn_staz")}),
           "Sz&koła"}});
-    AddEntry({}, m_pages);
+    addControl({}, m_pages);
 }
 
 void TParametryF::FormShow()
@@ -146,9 +146,9 @@ void TParametryF::FormShow()
     Table->last();
 }
 
-void TParametryF::FollowRow()
+void TParametryF::followRow()
 {
-    TLPRForm::FollowRow();
+    TLPRForm::followRow();
     const QDate end = database().value(R"(SELECT "Do" FROM bin."PARAM" ORDER BY "Od" DESC LIMIT 1)").toDate();
     m_outdated->setVisible(Table->isEmpty() || (end.isValid() && end < Clock::today()));
     m_outdated->setText(
@@ -175,7 +175,7 @@ void TParametryF::tableMessage(QzTable &table, TableMessage message)
     TLPRForm::tableMessage(table, message);
     if (message == TableMessage::AfterPost && std::exchange(m_inserting, false)
         && userAgrees("Czy uaktywnić nowy zestaw parametrów ?"))
-        module().ActivateSet(table.lastPosted());
+        module().activateSet(table.lastPosted());
 }
 
 void TParametryF::GridPopupMenuPopup()

@@ -7,7 +7,7 @@ class QLabel;
 class QTabWidget;
 
 /// Once a day, where the service's address is set: offers newer sets to whoever may change the parameters.
-void CheckForParameters();
+void checkForNewParameters();
 
 /// "Parametry naliczania": what the law sets for taxes, contributions and allowances, by periods.
 class TParametryF : public TLPRForm {
@@ -18,7 +18,7 @@ public:
 
 protected:
     void FormShow() override;
-    void FollowRow() override;
+    void followRow() override;
     void tableMessage(QzTable &table, TableMessage message) override;
     void GridPopupMenuPopup() override;
     bool eventFilter(QObject *watched, QEvent *event) override;

@@ -58,20 +58,20 @@ void registerDataWindows(WindowRegistry &windows)
                  .icon = "help-contents",
                  .menu = "Pomo&c",
                  .place = 110,
-                 .window = [] { return HelpWindow(); }});
+                 .window = [] { return helpWindow(); }});
     windows.add({.name = "actSzybkiStart",
                  .caption = "Szybki start",
                  .icon = "help-hint",
                  .menu = "Pomo&c",
                  .place = 115,
-                 .run = [] { ShowHelp("20"); }});
+                 .run = [] { showHelp("20"); }});
     windows.add({.name = "actInstrukcjaDruk",
                  .caption = "Instrukcja obsługi do wydrukowania",
                  .icon = "document-print",
                  .menu = "Pomo&c",
                  .place = 120,
                  .visible = hasPrintableManual,
-                 .run = OpenPrintableManual});
+                 .run = openPrintableManual});
     windows.add({.name = "actOProgramie",
                  .kind = dialog,
                  .caption = "&O programie ...",
@@ -80,6 +80,6 @@ void registerDataWindows(WindowRegistry &windows)
                  .place = 310,
                  .window = fresh<TAboutF>,
                  .show = showOnce});
-    program().showHelp = ShowHelp;
+    program().showHelp = showHelp;
     program().showDatesDialog = [] { return TSetDateF().Execute(); };
 }

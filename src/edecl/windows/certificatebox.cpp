@@ -26,7 +26,7 @@ public:
     explicit CertificateList(CertificateBox &box) : m_box(box) { }
     void showPopup() override
     {
-        m_box.ReadCards();
+        m_box.readCards();
         QComboBox::showPopup();
     }
 
@@ -69,7 +69,7 @@ CertificateBox::CertificateBox(Texts texts, QWidget *parent)
     connect(m_list, &QComboBox::currentIndexChanged, this, &CertificateBox::showCertificate);
 }
 
-void CertificateBox::ReadCards()
+void CertificateBox::readCards()
 {
     const QByteArray before = m_list->currentData().toByteArray();
     const QString last =
@@ -122,7 +122,7 @@ bool CertificateBox::hasChoice() const
     return m_list->currentIndex() >= 0;
 }
 
-SignatureCard &CertificateBox::Login()
+SignatureCard &CertificateBox::login()
 {
     if (m_list->currentIndex() < 0)
         throw Error(m_texts.noCertificate);
@@ -138,7 +138,7 @@ SignatureCard &CertificateBox::Login()
     return *m_card;
 }
 
-void CertificateBox::Logout()
+void CertificateBox::logout()
 {
     if (m_card)
         m_card->logout();

@@ -22,11 +22,11 @@ public:
 
     /// Lists what is on the cards now, with the certificate chosen that signed last. What keeps it from that stands in
     /// the box.
-    void ReadCards();
+    void readCards();
     bool hasChoice() const;
     /// Logs in to the chosen card, and forgets the typed PIN. Throws when one of them is missing or the card refuses.
-    SignatureCard &Login();
-    void Logout();
+    SignatureCard &login();
+    void logout();
 
 Q_SIGNALS:
     void chosen();

@@ -67,7 +67,7 @@ QString CorrectionModel::text(const EuCorrection &row, int column) const
                 return known.name;
         return row.contractor ? row.contractor->nip : QString();
     case CountryBefore:
-        return EuCountryCode(row.contractorBefore.country.value_or(-1));
+        return euCountryCode(row.contractorBefore.country.value_or(-1));
     case NipBefore:
         return row.contractorBefore.nip;
     case Before:
@@ -86,8 +86,8 @@ QStringList CorrectionModel::choices(int column) const
         for (const EuContractorName &contractor : m_contractors)
             choices << contractor.name;
     if (column == CountryBefore)
-        for (int country = 0; !EuCountryCode(country).isEmpty(); ++country)
-            choices << EuCountryCode(country);
+        for (int country = 0; !euCountryCode(country).isEmpty(); ++country)
+            choices << euCountryCode(country);
     return choices.isEmpty() ? choices : QStringList("") + choices;
 }
 

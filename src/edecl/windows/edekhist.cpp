@@ -30,7 +30,7 @@ TfrmEdekHist::TfrmEdekHist(QzTable &history, QWidget *parent) : TLForm(parent)
                        {"STATUS", 100},
                        {"REF_ID", 240},
                        {"SIGNED_BY", 180}});
-    m_print = AddButton({.icon = "document-print-preview", .hint = printCommand, .click = [this] { printReceipt(); }});
+    m_print = addButton({.icon = "document-print-preview", .hint = printCommand, .click = [this] { printReceipt(); }});
 }
 
 void TfrmEdekHist::showRows(QzTable &history, const QString &filter)
@@ -44,7 +44,7 @@ void TfrmEdekHist::showRows(QzTable &history, const QString &filter)
     history.close();
 }
 
-void TfrmEdekHist::ShowVatHistory(int year)
+void TfrmEdekHist::showVatHistory(int year)
 {
     showRows(dataModule<TdtmEdek>().tblEdekHist, QString("[Rok]=%1").arg(year));
 }
@@ -63,12 +63,12 @@ void TfrmEdekHist::ShowPitHistory()
 
 void TfrmEdekHist::printReceipt()
 {
-    ShowUpo(Table->Bin() ? QString() : session().firm().name, (*Table)["UPO_IMAGE"].asBytes());
+    showUpo(Table->Bin() ? QString() : session().firm().name, (*Table)["UPO_IMAGE"].asBytes());
 }
 
-void TfrmEdekHist::FollowRow()
+void TfrmEdekHist::followRow()
 {
-    TLForm::FollowRow();
+    TLForm::followRow();
     m_print->setEnabled(Table->active() && !Table->isEmpty() && !(*Table)["UPO_IMAGE"].isNull());
 }
 

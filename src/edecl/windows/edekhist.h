@@ -9,12 +9,12 @@ public:
     explicit TfrmEdekHist(QzTable &history, QWidget *parent = nullptr);
 
     // Each shows one, or says that nothing was sent.
-    static void ShowVatHistory(int year); ///< the current firm's declarations of VAT
+    static void showVatHistory(int year); ///< the current firm's declarations of VAT
     static void ShowPitHistory(int year, int owner);
     static void ShowPitHistory(); ///< all owners, and the registration forms of all firms
 
 protected:
-    void FollowRow() override;
+    void followRow() override;
     void GridPopupMenuPopup() override;
 
 private:

@@ -54,5 +54,5 @@ void PrintEdekHistory(const OfficeFirms &firms, bool onlyVat7, bool onlyHighligh
         return;
     IniWriteInteger(section, u"Uporz", 1, choice.order);
     IniWriteInteger(section, u"Status", 1, choice.receipts);
-    PrintSentDeclarations(firms, choice);
+    printSentDeclarations(firms, choice);
 }

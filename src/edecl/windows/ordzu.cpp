@@ -23,7 +23,7 @@ QString TfrmOrdZu::reason() const
     return memUzasadnienie->toPlainText();
 }
 
-void PrintOrdZu(const QString &key, Declaration declaration, QWidget *parent)
+void printOrdZu(const QString &key, Declaration declaration, QWidget *parent)
 {
     TfrmOrdZu dialog(storedVatOptions(key, declaration.year()).reason, parent);
     if (dialog.exec() != QDialog::Accepted)

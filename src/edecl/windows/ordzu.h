@@ -17,4 +17,4 @@ private:
 
 /// Asks for the reason, starting with the one given last for this kind of declaration ("VAT7", "VAT12"), and shows
 /// ORD-ZU with it. Nothing happens when the user declines.
-void PrintOrdZu(const QString &key, Declaration declaration, QWidget *parent = nullptr);
+void printOrdZu(const QString &key, Declaration declaration, QWidget *parent = nullptr);

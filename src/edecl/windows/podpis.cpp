@@ -46,13 +46,13 @@ QLabel *textLabel()
 
 } // namespace
 
-void SignAndSend(QzTable &declarations, EdekTyp type, const QByteArray &document, bool correction)
+void signAndSend(QzTable &declarations, EdekTyp type, const QByteArray &document, bool correction)
 {
     declarations.finishEdit();
     {
         Filing filing(declarations.databaseName(), declarations.tableName(), declarations["@I"].asInteger(), type);
         if (!document.isEmpty())
-            filing.Replace(document, correction);
+            filing.replace(document, correction);
         if (filing.stored().document.isEmpty())
             throw Error("Dla tej deklaracji nie utworzono jeszcze e-deklaracji.");
         TfrmPodpis(filing, type, QApplication::activeWindow()).exec();
@@ -102,14 +102,14 @@ TfrmPodpis::TfrmPodpis(Filing &filing, EdekTyp type, QWidget *parent)
     onClick(m_discard, &TfrmPodpis::discard);
     connect(m_print, &QPushButton::clicked, this, [this] {
         const StoredDeclaration &stored = m_filing.stored();
-        guarded([&] { ShowUpo(stored.owner ? QString() : session().firm().name, stored.receipt); });
+        guarded([&] { showUpo(stored.owner ? QString() : session().firm().name, stored.receipt); });
     });
     connect(m_close, &QPushButton::clicked, this, &QDialog::reject);
     m_nextQuestion.setSingleShot(true);
     connect(&m_nextQuestion, &QTimer::timeout, this, [this] { run([this] { askForReceipt(); }); });
 
     if (filing.maySign())
-        m_certificates->ReadCards();
+        m_certificates->readCards();
     showState();
 }
 
@@ -129,15 +129,15 @@ void TfrmPodpis::run(const std::function<void()> &step)
 
 void TfrmPodpis::sign()
 {
-    SignatureCard &card = m_certificates->Login();
-    const auto atEnd = qScopeGuard([this] { m_certificates->Logout(); });
+    SignatureCard &card = m_certificates->login();
+    const auto atEnd = qScopeGuard([this] { m_certificates->logout(); });
     m_filing.SignDocument(card);
 }
 
 void TfrmPodpis::send()
 {
     if (m_filing.isOutdated())
-        GoOnOnlyIfConfirmed("Po podpisaniu tej e-deklaracji zmieniły się kwoty deklaracji, a urząd dostanie poprzednie."
+        goOnOnlyIfConfirmed("Po podpisaniu tej e-deklaracji zmieniły się kwoty deklaracji, a urząd dostanie poprzednie."
                             "\r\n\r\nLepiej usunąć e-deklarację i utworzyć ją na nowo. Jeżeli próbowano ją już wysłać, "
                             "mogła dotrzeć do urzędu: wtedy wyślij ją bez zmian, a potem złóż korektę."
                             "\r\n\r\nWysłać ją mimo to?");
@@ -156,7 +156,7 @@ void TfrmPodpis::discard()
 {
     const QString sent = m_filing.isRefused() ? "" : " Jeżeli próbowano ją wysłać, mogła już dotrzeć do urzędu.";
     if (confirmed("Usunąć tę e-deklarację? Będzie można utworzyć ją na nowo." + sent))
-        m_filing.Discard();
+        m_filing.discard();
 }
 
 void TfrmPodpis::waitForReceipt()
@@ -174,7 +174,7 @@ void TfrmPodpis::done(int result)
     m_nextQuestion.stop();
     guarded([this] {
         if (m_filing.isRefused() && userAgrees("Deklaracja zawiera błędy. Czy chcesz ją skasować?"))
-            m_filing.Discard();
+            m_filing.discard();
     });
     QDialog::done(result);
 }

@@ -13,12 +13,12 @@ class QPushButton;
 /// day. A refused one may be thrown away, so that another can be written. On return the row shows how far it came.
 ///
 ///     QByteArray document;
-///     if (!IsSealed(table, EdekTyp::Vat7))
+///     if (!isSealed(table, EdekTyp::Vat7))
 ///         document = … ask for options, write it …
-///     SignAndSend(table, EdekTyp::Vat7, document);
+///     signAndSend(table, EdekTyp::Vat7, document);
 ///
 /// Only a document that is given here can be signed: what waits in the row may be somebody else's.
-void SignAndSend(QzTable &declarations, EdekTyp type, const QByteArray &document = {}, bool correction = false);
+void signAndSend(QzTable &declarations, EdekTyp type, const QByteArray &document = {}, bool correction = false);
 
 /// The window for that. Its buttons are the steps; Enter takes the next one.
 class TfrmPodpis : public QDialog {

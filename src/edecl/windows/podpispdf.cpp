@@ -23,14 +23,14 @@ TfrmPodpisPDF::TfrmPodpisPDF(QWidget *parent)
 
     connect(m_certificates, &CertificateBox::chosen, buttons,
             [this, buttons] { buttons->ok->setEnabled(m_certificates->hasChoice()); });
-    m_certificates->ReadCards();
+    m_certificates->readCards();
     m_certificates->setFocus();
 }
 
 void TfrmPodpisPDF::accept()
 {
     guarded([this] {
-        m_card = &m_certificates->Login();
+        m_card = &m_certificates->login();
         QDialog::accept();
     });
 }

@@ -15,7 +15,7 @@ static QString named(const QStringList &firms)
     return firms.size() > room ? first + "\r\n- ..." : first;
 }
 
-void PrintVat7Serially(const OfficeFirms &firms, int shownFirm)
+void printVat7Serially(const OfficeFirms &firms, int shownFirm)
 {
     QWidget panel;
     auto *month = declarationMonthEdit();
@@ -33,7 +33,7 @@ void PrintVat7Serially(const OfficeFirms &firms, int shownFirm)
     const bool all = range->chosen() == 1;
     if (!all)
         chosen.removeIf([shownFirm](const OfficeFirm &firm) { return firm.number != shownFirm; });
-    const Vat7Prints prints = PrintClosedVat7(chosen, month->month());
+    const Vat7Prints prints = printClosedVat7(chosen, month->month());
     if (prints.printed == 0)
         return InfoMsg("Brak zamkniętych deklaracji VAT-7 lub VAT-7K tym okresie.");
     QString summary = "Liczba poprawnie wydrukowanych deklaracji : " + QString::number(prints.printed);

@@ -4,4 +4,4 @@
 
 /// "Seryjny wydruk VAT-7(K)": asks for the month, and whether for the firm shown or for all; prints their closed VAT-7
 /// and VAT-7K as one printout.
-void PrintVat7Serially(const OfficeFirms &firms, int shownFirm);
+void printVat7Serially(const OfficeFirms &firms, int shownFirm);

@@ -74,10 +74,10 @@ TBankAccountsF::TBankAccountsF(QWidget *parent)
     isDefault.alignment = Qt::AlignCenter;
     LGrid->setColumns({{"Nazwa", 120}, {"@Konto", 290}, {"Waluta", 70, "Waluta"}, isDefault});
 
-    AddEntry({}, makeAccountPage());
+    addControl({}, makeAccountPage());
     m_pages =
         tabsOf({{makeTransfersPage(), "&Wydruk/Eksport/Import"}, {m_numbering = makeNumberingPage(), "Nu&meracja"}});
-    AddEntry({}, m_pages);
+    addControl({}, m_pages);
 }
 
 // --- The entry
@@ -87,7 +87,7 @@ QWidget *TBankAccountsF::makeAccountPage()
     auto *page = new QWidget;
     auto *grid = bareLayout<QGridLayout>(page);
     const auto add = [&](const EntryField &field, int row, int column, int span = 1) {
-        QWidget *control = Fields().make(field);
+        QWidget *control = entryFields().make(field);
         QLabel *label = labelFor(field.label, control);
         grid->addWidget(label, row, column);
         grid->addWidget(control, row, column + 1, 1, span);
@@ -98,8 +98,8 @@ QWidget *TBankAccountsF::makeAccountPage()
 
     auto *number = new QHBoxLayout;
     grid->addLayout(number, 2, 1, 1, 3);
-    QWidget *prefix = Fields().make({"", "Prefix", "Prefiks kraju"});
-    QWidget *account = Fields().make({"", "Konto", "Pełny numer konta bankowego"});
+    QWidget *prefix = entryFields().make({"", "Prefix", "Prefiks kraju"});
+    QWidget *account = entryFields().make({"", "Konto", "Pełny numer konta bankowego"});
     QWidget *checkDigits = checkDigitsField(Source, "Lk");
     prefix->setFixedWidth(checkDigits->maximumWidth());
     new NumberGoesOn(*prefix, *account);
@@ -111,11 +111,11 @@ QWidget *TBankAccountsF::makeAccountPage()
     m_foreign = add({"&SWIFT", "Swift", "Kod SWIFT wybranego banku"}, 3, 2) << prefix;
     add({"N&r klienta", "Nr klienta", "Nr klienta, np. do logowania do programu typu \"home banking\""}, 4, 0);
     add({"NI&P-B", "NIP2Status"}, 4, 2);
-    grid->addWidget(Fields().make({"&Domyślny", "Domyślny"}), 5, 1);
-    grid->addWidget(Fields().make({"Ak&tywny", "Aktywny"}), 5, 3);
+    grid->addWidget(entryFields().make({"&Domyślny", "Domyślny"}), 5, 1);
+    grid->addWidget(entryFields().make({"Ak&tywny", "Aktywny"}), 5, 3);
 
-    offerBanks(*Fields().control("Bank"));
-    auto *currency = static_cast<QzDBLookupComboBox *>(Fields().control("Waluta"));
+    offerBanks(*entryFields().control("Bank"));
+    auto *currency = static_cast<QzDBLookupComboBox *>(entryFields().control("Waluta"));
     currency->MayClear = false;
     currency->OnKartotekaClick = pickIn<TfrmWaluty>;
     return page;
@@ -151,7 +151,7 @@ QWidget *TBankAccountsF::makePrintBox()
 {
     auto *box = new QGroupBox("Wydruki");
     auto *rows = new QVBoxLayout(box);
-    rows->addWidget(Fields().make({"Parametry określone w Menu-Ustawienia-Przelewy", "@CommonPrintOps"}));
+    rows->addWidget(entryFields().make({"Parametry określone w Menu-Ustawienia-Przelewy", "@CommonPrintOps"}));
     m_printButtons = accountPrint().buttons([this](int kind) {
         EditWithRetry(*Table);
         accountPrint().edit(kind, BankAccPrintSection(), this);
@@ -175,12 +175,12 @@ QWidget *TBankAccountsF::makeNumberingPage()
                           "$U - symbol użytkownika";
     auto *page = new QWidget;
     auto *layout = new QVBoxLayout(page);
-    layout->addWidget(Fields().block({{"&Układ", "Uklad", pattern},
-                                      {"P&ierwszy", "Pierwszy", "Numer pierwszego raportu w programie"},
-                                      {"Pozwól na luki w numeracji", "PozwolNaLuki"},
-                                      {"W roku", "Wroku", "Rok rozpoczęcia pracy w programie"},
-                                      {"W miesiącu", "Wmiesiacu", "Miesiąc rozpoczęcia pracy w programie"}},
-                                     2, "Numer raportu bankowego (wyciągu)"));
+    layout->addWidget(entryFields().block({{"&Układ", "Uklad", pattern},
+                                           {"P&ierwszy", "Pierwszy", "Numer pierwszego raportu w programie"},
+                                           {"Pozwól na luki w numeracji", "PozwolNaLuki"},
+                                           {"W roku", "Wroku", "Rok rozpoczęcia pracy w programie"},
+                                           {"W miesiącu", "Wmiesiacu", "Miesiąc rozpoczęcia pracy w programie"}},
+                                          2, "Numer raportu bankowego (wyciągu)"));
     auto *printing = new QHBoxLayout;
     m_reportLayout = new QzDBComboBox(Source, "Makieta");
     m_reportLayout->setObjectName("Makieta");
@@ -192,14 +192,14 @@ QWidget *TBankAccountsF::makeNumberingPage()
     return page;
 }
 
-void TBankAccountsF::FollowRow()
+void TBankAccountsF::followRow()
 {
     const QzTable &account = *Table;
     m_ways->setCurrentIndex(account["@Wydruk"].asString() == "1");
     if (!m_printButtons)
         return;
     m_printButtons->setVisible(!account["@CommonPrintOps"].asBoolean());
-    Fields().control("@CommonPrintOps")->setEnabled(account.state() != DatasetState::Insert);
+    entryFields().control("@CommonPrintOps")->setEnabled(account.state() != DatasetState::Insert);
 }
 
 /// Settings of its own go with the last word that it has none.
@@ -220,7 +220,7 @@ void TBankAccountsF::followFirm()
     const bool foreign = firm["Transakcje zagraniczne"].asBoolean();
     for (QWidget *part : m_foreign)
         part->setVisible(foreign);
-    setControlReadOnly(*Fields().control("Waluta"), !foreign || !firm["Waluty"].asBoolean());
+    setControlReadOnly(*entryFields().control("Waluta"), !foreign || !firm["Waluty"].asBoolean());
     m_pages->setTabVisible(m_pages->indexOf(m_numbering), firm["KasaWlaczona"].asBoolean());
     const QStringList layouts = layoutChoices(bankReport);
     m_reportLayout->SetItems(layouts);

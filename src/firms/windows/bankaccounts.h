@@ -24,7 +24,7 @@ public:
 protected:
     void GridPopupMenuPopup() override;
     void SetStatusBar() override;
-    void FollowRow() override;
+    void followRow() override;
     void tableMessage(QzTable &table, TableMessage message) override;
     void followFirm() override;
 

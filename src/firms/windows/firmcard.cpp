@@ -48,9 +48,9 @@ TFirmF::TFirmF(QWidget *parent) : TLPRForm(parent), m_rules(dataModule<TdtmFirms
     DefaultIndexName = "Nazwa firmy";
     LGrid->setColumns({{"Nazwa", 160}, {"NazwaPelna", 300}, {"Katalog", 90, "Katalog"}});
     makeEntry();
-    m_shareholdersBtn = AddButton({{}, "Udziałowcy", [this] { toggleShareholders(); }});
-    AddButton({"document-send", "Seryjne e-deklaracje VAT-7/7K", SignAndSendOfFirms});
-    AddButton({"document-multiple", "Seryjny wydruk deklaracji VAT-7/7K", PrintVat7OfFirms});
+    m_shareholdersBtn = addButton({{}, "Udziałowcy", [this] { toggleShareholders(); }});
+    addButton({"document-send", "Seryjne e-deklaracje VAT-7/7K", signAndSendOfFirms});
+    addButton({"document-multiple", "Seryjny wydruk deklaracji VAT-7/7K", printVat7OfFirms});
     Source.listen([this](DataEvent event, Field *field) {
         if (event == DataEvent::FieldChanged || event == DataEvent::RowChanged)
             onField(field);
@@ -83,7 +83,7 @@ public:
             control = dynamic_cast<DBControl *>(part->parent());
         const Field *field = control && !control->isStoring() ? control->field() : nullptr;
         if ((std::exchange(m_entered, enters) || enters) && field && (field->dataset().isEditing() || !enters)
-            && (IsSampleText(*field) || isProposedHeading(*field)))
+            && (isSampleText(*field) || isProposedHeading(*field)))
             QMetaObject::invokeMethod(&control->widget(), "selectAll", Qt::QueuedConnection);
         return false;
     }
@@ -128,7 +128,7 @@ void TFirmF::makeEntry()
                      {m_settings, "&Ustawienia"},
                      {m_pages.notes(), "&Notatki"}});
     layout->addWidget(m_tabs);
-    SetEntryLayout(layout);
+    setEntryLayout(layout);
     beginsLines(static_cast<QPlainTextEdit &>(*m_pages.control("NazwaPelna")));
     setTabOrder(m_pages.control("Notatki"), m_logo); // after all that is typed
     new ExamplesGiveWay(*PGroupBox);
@@ -190,7 +190,7 @@ QWidget *TFirmF::makeVatPage()
 void TFirmF::openPlaces()
 {
     if (Table->state() == DatasetState::Insert) // places belong to a stored firm
-        PostAndStay(*Table);
+        postAndStay(*Table);
     TfrmAdrMjPD(this).ShowModalView();
 }
 
@@ -207,25 +207,25 @@ void TFirmF::toggleShareholders()
 {
     m_shareholders = static_cast<FirmRowsForm *>(kept<TfrmUdzialowcy>());
     if (!m_shareholders->isVisible())
-        CheckMayHaveShareholders();
-    m_shareholders->Toggle(*this, holding(m_shareholdersBtn));
+        checkMayHaveShareholders();
+    m_shareholders->toggle(*this, holding(m_shareholdersBtn));
 }
 
 void TFirmF::toggleAccounts()
 {
     m_accounts = static_cast<FirmRowsForm *>(kept<TBankAccountsF>());
     if (!m_accounts->isVisible() && Table->state() == DatasetState::Insert) {
-        PostAndStay(*Table); // accounts belong to a stored firm; the typing goes on
+        postAndStay(*Table); // accounts belong to a stored firm; the typing goes on
         EditOrInsert();
     }
-    m_accounts->Toggle(*this, holding(m_accountsBtn));
+    m_accounts->toggle(*this, holding(m_accountsBtn));
 }
 
 void TFirmF::PrintMenuPopup()
 {
     TLPRForm::PrintMenuPopup();
     addFirmForms(*PrintMenu, *this);
-    addEntry(*PrintMenu, "Historia e-deklaracji", PrintEdekHistoryOfFirms);
+    addEntry(*PrintMenu, "Historia e-deklaracji", printEdekHistoryOfFirms);
     addOfficePrintouts(*PrintMenu, *this);
 }
 
@@ -240,8 +240,8 @@ void TFirmF::GridPopupMenuPopup()
     }
     GridPopupMenu->insertSeparator(first);
     GridPopupMenu->addSeparator();
-    addEntry(*GridPopupMenu, "Seryjne e-deklaracje Vat-7", SignAndSendOfFirms);
-    addEntry(*GridPopupMenu, "Seryjny wydruk VAT-7(K)", PrintVat7OfFirms);
+    addEntry(*GridPopupMenu, "Seryjne e-deklaracje Vat-7", signAndSendOfFirms);
+    addEntry(*GridPopupMenu, "Seryjny wydruk VAT-7(K)", printVat7OfFirms);
     addEntry(*GridPopupMenu, "Historia e-deklaracji", [] { TfrmEdekHist::ShowPitHistory(); });
 }
 
@@ -253,7 +253,7 @@ void TFirmF::FormShow()
         chosenFrom->EnsureOpen();
     TLPRForm::FormShow();
     m_rules.tblVatType.EnsureOpen();
-    DM().LocateCurrentFirm();
+    DM().locateCurrentFirm();
     if (Choosing() && CurrentId > 0)
         LocateCurrentId();
     if (Table->isEmpty())
@@ -274,7 +274,7 @@ bool TFirmF::FormCloseQuery()
 void TFirmF::FormClose()
 {
     TLPRForm::FormClose();
-    DM().LocateCurrentFirm(); // the rest of the program sees the current one again
+    DM().locateCurrentFirm(); // the rest of the program sees the current one again
 }
 
 bool TFirmF::isShownFirmOpen() const
@@ -332,7 +332,7 @@ void TFirmF::onField(const Field *changed)
     if (name == "Vat7" || name == "Transakcje zagraniczne")
         enable({"Waluty", "UEMiesieczny"}, changed->asBoolean() && (*Table)["EnableVat"].asBoolean());
     if (name == "Transakcje zagraniczne" && !changed->asBoolean() && Table->isEditing())
-        SetFieldIfChanged((*Table)["Waluty"], false);
+        setFieldIfChanged((*Table)["Waluty"], false);
     static const QStringList officeFields{"B Dokumentacja", "@BIFirma", "Ksiegowosc", ""};
     if (officeFields.contains(name))
         UpdateOfficeFields();
@@ -394,10 +394,10 @@ void TFirmF::askAboutNumbering()
         monthly = !monthly.asBoolean();
 }
 
-void EditCurrentFirm()
+void editCurrentFirm()
 {
     if (!WindowRegistry::instance().open("actFirmy"))
         return;
-    DM().LocateCurrentFirm(); // it may have stood open on another one
+    DM().locateCurrentFirm(); // it may have stood open on another one
     static_cast<TFirmF &>(*kept<TFirmF>()).EditOrInsert();
 }

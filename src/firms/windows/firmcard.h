@@ -55,4 +55,4 @@ private:
     std::pair<QString, QString> m_transferNames; ///< lines of the full name that the row being typed got
 };
 
-void EditCurrentFirm(); ///< opens its card
+void editCurrentFirm(); ///< opens its card

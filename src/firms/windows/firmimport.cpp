@@ -38,7 +38,7 @@ void TFImportDbfF::writeSettings(IniFile &ini) const
 std::optional<ImportDialog::Existing> TFImportDbfF::askExisting(int count)
 {
     const QString question =
-        "W oknie " + Table.OutTableName() + " jest już " + QString::number(count) + " pozycji. Kontynuować?";
+        "W oknie " + Table.outTableName() + " jest już " + QString::number(count) + " pozycji. Kontynuować?";
     if (!confirmed(question))
         return {};
     return Existing::Stay;

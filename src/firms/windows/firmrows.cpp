@@ -18,7 +18,7 @@ FirmRowsForm::FirmRowsForm(const QString &title, QWidget *parent)
     });
 }
 
-void FirmRowsForm::Toggle(QWidget &card, const std::function<void(bool)> &hold)
+void FirmRowsForm::toggle(QWidget &card, const std::function<void(bool)> &hold)
 {
     m_card = &card;
     m_hold = hold;
@@ -73,8 +73,8 @@ ActiveRowsForm::ActiveRowsForm(const QString &title, const QString &activeHint, 
     : FirmRowsForm(title, parent), m_active(new QCheckBox("&Aktywny")), m_inactive(new QCheckBox("&Nieaktywny"))
 {
     m_active->setToolTip(activeHint);
-    AddProperty("Filtr:", m_active);
-    AddProperty("", m_inactive);
+    addProperty("Filtr:", m_active);
+    addProperty("", m_inactive);
     for (QCheckBox *box : {m_active, m_inactive})
         connect(box, &QCheckBox::clicked, this, [this] {
             if (!m_active->isChecked() && !m_inactive->isChecked())

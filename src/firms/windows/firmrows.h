@@ -10,7 +10,7 @@ class FirmRowsForm : public TLPRForm {
 public:
     /// The command of the firm's card: shows the window, brings it to the front, or closes it when it was the one in
     /// use. `hold` keeps the command's button down while the window shows; Ctrl+G leads back to the card.
-    void Toggle(QWidget &card, const std::function<void(bool down)> &hold);
+    void toggle(QWidget &card, const std::function<void(bool down)> &hold);
 
 protected:
     FirmRowsForm(const QString &title, QWidget *parent);

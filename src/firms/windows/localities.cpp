@@ -15,7 +15,7 @@ PrefilledList::PrefilledList(QzTable &table, const QString &whenEmpty, QWidget *
     : TLForm(parent), m_whenEmpty(new QLabel(whenEmpty + " Jak wczytać bibliotekę, opisuje pomoc (F1)."))
 {
     dataModule<TdtmLocalities>();
-    EnsureFilled(table);
+    ensureFilled(table);
     IniKind = 2;
     CanInsert = CanEdit = CanDelete = false;
     LGrid->editable = false;
@@ -24,14 +24,14 @@ PrefilledList::PrefilledList(QzTable &table, const QString &whenEmpty, QWidget *
     static_cast<QBoxLayout *>(ListPanel->layout())->insertWidget(0, m_whenEmpty);
 }
 
-void PrefilledList::FollowRow()
+void PrefilledList::followRow()
 {
     m_whenEmpty->setVisible(Table->isEmpty() && Table->filter().isEmpty());
 }
 
 TfrmMSC::TfrmMSC(QWidget *parent) : PrefilledList(DM().tblMSC, noLocalities, parent)
 {
-    BeDictionary(DM().tblMSC, "MSC", "403", "NMSC");
+    beDictionary(DM().tblMSC, "MSC", "403", "NMSC");
     DefaultIndexName = "Nazwa miejscowości";
     ListWidth = 800;
     LGrid->setColumns({{"NMSC", 180}, {"Gmina", 150}, {"IGMN", 110}, {"Powiat", 150}, {"Województwo", 150}});
@@ -40,7 +40,7 @@ TfrmMSC::TfrmMSC(QWidget *parent) : PrefilledList(DM().tblMSC, noLocalities, par
 TfrmKodyPoczt::TfrmKodyPoczt(QWidget *parent)
     : PrefilledList(DM().tblKOD, "Biblioteka kodów pocztowych jest pusta. Kody wpisuje się w adresach ręcznie.", parent)
 {
-    BeDictionary(DM().tblKOD, "KodyPoczt", "405", "Kod");
+    beDictionary(DM().tblKOD, "KodyPoczt", "405", "Kod");
     IniSection = "KOD";
     DefaultIndexName = "Kod pocztowy";
     LGrid->setColumns({{"Kod", 70}, {"Miasto", 250}, {"IWOJ", 160}});

@@ -10,7 +10,7 @@ class PrefilledList : public TLForm {
 
 protected:
     PrefilledList(QzTable &table, const QString &whenEmpty, QWidget *parent);
-    void FollowRow() override;
+    void followRow() override;
 
 private:
     QLabel *m_whenEmpty;

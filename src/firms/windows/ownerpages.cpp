@@ -35,19 +35,19 @@ GridColumn choice(const char *field, const QStringList &texts, const QString &ti
 
 void TfrmOwners::makeEntry()
 {
-    AddEntry({}, namesBlock(Fields(), {{"&Nazwisko", "Nazwisko"}, {"&Imię", "Imię"}, {"Rodzaj", "Rodzaj"}}, 3));
-    FirstEntryControl = Fields().control("Nazwisko");
+    addControl({}, namesBlock(entryFields(), {{"&Nazwisko", "Nazwisko"}, {"&Imię", "Imię"}, {"Rodzaj", "Rodzaj"}}, 3));
+    FirstEntryControl = entryFields().control("Nazwisko");
     m_tabs = tabsOf({{makePersonalPage(), "&Dane personalne"},
                      {makeTransfersPage(), "Dane do &przelewów"},
                      {makeAddressesPage(), "Ad&resy"},
                      {makeInsurancePage(), "Składki &ZUS"},
                      {makeTaxesPage(), "Podat&ki"}});
-    AddEntry({}, m_tabs);
+    addControl({}, m_tabs);
 }
 
 QWidget *TfrmOwners::makePersonalPage()
 {
-    return column({namesBlock(Fields(),
+    return column({namesBlock(entryFields(),
                               {{"NIP", "NIP"},
                                {"Pesel", "PESEL"},
                                {"Drugie imię", "Drugie imię"},
@@ -66,13 +66,13 @@ QWidget *TfrmOwners::makePersonalPage()
 
 QWidget *TfrmOwners::makeTransfersPage()
 {
-    QWidget *page = column({namesBlock(Fields(),
+    QWidget *page = column({namesBlock(entryFields(),
                                        {{"Nazwa i adres", "Nazwa 1"},
                                         {"", "Nazwa 2"},
                                         {"Konto", "Konto", "Pełny numer konta bankowego"},
                                         {"Bank", "Bank", "Bank, w którym masz swoje konto"}})});
-    offerBanks(*Fields().control("Bank"));
-    putBehind(*Fields().control("Konto"), {new QLabel(" Lk: "), checkDigitsField(Source, "Lk")});
+    offerBanks(*entryFields().control("Bank"));
+    putBehind(*entryFields().control("Konto"), {new QLabel(" Lk: "), checkDigitsField(Source, "Lk")});
     return page;
 }
 
@@ -96,7 +96,7 @@ QWidget *TfrmOwners::makeAddressPage(const QString &prefix, QWidget *option)
     for (EntryField &entry : entries)
         entry.field = names.emplace_back(prefix.toUtf8() + entry.field).constData();
     QWidget *fields =
-        beside(atTop(namesBlock(Fields(), entries.first(8))), atTop(namesBlock(Fields(), entries.sliced(8))));
+        beside(atTop(namesBlock(entryFields(), entries.first(8))), atTop(namesBlock(entryFields(), entries.sliced(8))));
     m_addressPages[prefix] = {fields, addLocalityChooser(*fields, *Table, prefix)};
     return option ? column({option, fields}) : column({fields});
 }
@@ -115,12 +115,12 @@ QWidget *TfrmOwners::makeAddressesPage()
 
 QWidget *TfrmOwners::makeInsurancePage()
 {
-    QWidget *kinds = Fields().block({{"Ubezp. &emerytalne", "Ubezp. E."},
-                                     {"Ubezp. rentowe", "Ubezp. R."},
-                                     {"Ubezp. &chorobowe", "Ubezp. C."},
-                                     {"Ubezp. &wypadkowe", "Ubezp. W."},
-                                     {"Ubezp. zdrowotne", "Ubezp. Z."}});
-    QWidget *counts = Fields().block(
+    QWidget *kinds = entryFields().block({{"Ubezp. &emerytalne", "Ubezp. E."},
+                                          {"Ubezp. rentowe", "Ubezp. R."},
+                                          {"Ubezp. &chorobowe", "Ubezp. C."},
+                                          {"Ubezp. &wypadkowe", "Ubezp. W."},
+                                          {"Ubezp. zdrowotne", "Ubezp. Z."}});
+    QWidget *counts = entryFields().block(
         {{"Ilość skł.społ.", "Ilosc_skladek", "Ilość składek na ubezpieczenie społeczne"},
          {"Ilość skł.zdrow.", "Ilosc_skladek_zdrow", "Ilość składek na ubezpieczenie zdrowotne"},
          {"Skł. wypadk. %", "Skl_wypadk_proc",
@@ -128,12 +128,12 @@ QWidget *TfrmOwners::makeInsurancePage()
           "ubezpieczenia wypadkowego \r\npobrany zostanie z parametrów naliczania (menu Ustawienia-Parametry "
           "naliczania). \r\nUWAGA! Składki o standardowej wysokości nie należy wpisywać, gdyż wtedy \r\nnie będzie ona "
           "aktualizowana na podstawie parametrów naliczania. "}});
-    QWidget *bases = Fields().block({{"Indywidualne", "PStInd"},
-                                     {"emeryt.-rentowa", "Podstawa E-R"},
-                                     {"chorob.-wypadk.", "Podstawa C-W"},
-                                     {"zdrowotna", "Podstawa Zdr"}},
-                                    1, "Podstawy");
-    QWidget *payments = Fields().block(
+    QWidget *bases = entryFields().block({{"Indywidualne", "PStInd"},
+                                          {"emeryt.-rentowa", "Podstawa E-R"},
+                                          {"chorob.-wypadk.", "Podstawa C-W"},
+                                          {"zdrowotna", "Podstawa Zdr"}},
+                                         1, "Podstawy");
+    QWidget *payments = entryFields().block(
         {{"Obniżone podstawy ER i CW dla osób rozpoczynających działalność", "Obnizone_podstawy_ERCW"},
          {"Ewidencja składek", "EwidencjaSkladekZUS",
           "Wpłaty składek ZUS dla tego właściciela będą ewidencjonowane w systemie. \r\nJeżeli pole nie zostanie "
@@ -146,7 +146,7 @@ QWidget *TfrmOwners::makeInsurancePage()
           "składki ZUS w miesiącu, za który składka dotyczy.\r\nJeżeli pole zostanie zaznaczone, to podczas naliczania "
           "PIT system przyjmie,\r\nże właściciel zapłacił składki ZUS w miesiącu następującym po tym, \r\nktórego "
           "dotyczyła składka, ale przed upływem terminu zapłaty."}});
-    connect(static_cast<DBCheckBox *>(Fields().control("EwidencjaSkladekZUS")), &QCheckBox::clicked, this,
+    connect(static_cast<DBCheckBox *>(entryFields().control("EwidencjaSkladekZUS")), &QCheckBox::clicked, this,
             [this] { guarded([this] { askAboutRegister(); }); });
     payments->setSizePolicy(QSizePolicy::Maximum, QSizePolicy::Preferred); // the date stays near its label
     return column({beside(beside(kinds, atTop(counts)), bases), payments});
@@ -154,15 +154,15 @@ QWidget *TfrmOwners::makeInsurancePage()
 
 QWidget *TfrmOwners::makeTaxesPage()
 {
-    QWidget *office = Fields().block({{"&Urząd skarbowy", "Urząd Skarbowy"}});
-    offerTaxOffices(*Fields().control("Urząd Skarbowy"));
+    QWidget *office = entryFields().block({{"&Urząd skarbowy", "Urząd Skarbowy"}});
+    offerTaxOffices(*entryFields().control("Urząd Skarbowy"));
 
     m_scale = new QGroupBox("Podatek wg skali");
     auto *scale = new QHBoxLayout(m_scale);
     scale->addWidget(new DBRadioGroup(Source, "Ograniczenie_podatku", "Ograniczenie podatku",
                                       (*Table)["Ograniczenie_podatku"].codedValues, Qt::Horizontal),
                      1);
-    scale->addWidget(Fields().make({"Kwota wolna", "Kwota_wolna"}));
+    scale->addWidget(entryFields().make({"Kwota wolna", "Kwota_wolna"}));
 
     auto &rules = dataModule<TdtmOwners>();
     const QStringList advances{"kwartalna", "miesięczna"}; // the first text of a list stands for true
@@ -205,7 +205,7 @@ QWidget *TfrmOwners::makeTaxesPage()
 
 QWidget *TfrmOwners::makePeriodsPage(QWidget *above, DetailsBox &periods)
 {
-    periods.navigator->SetHints({"Pierwszy", "", "Poprzedni", "Następny", "", "Ostatni", "Nowy", "Usuń", "",
+    periods.navigator->setHints({"Pierwszy", "", "Poprzedni", "Następny", "", "Ostatni", "Nowy", "Usuń", "",
                                  "Wprowadź zmiany", "Anuluj zmiany"});
     auto *page = new QWidget;
     auto *layout = new QVBoxLayout(page);

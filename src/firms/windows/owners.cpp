@@ -33,13 +33,13 @@ TfrmOwners::TfrmOwners(QWidget *parent)
     EnterTurnsPages = true;
     LGrid->setColumns({{"Nazwisko", 260}, {"Imię", 180}});
     m_currentFirmOnly->setToolTip("Właściciele aktualnej firmy / Wszyscy (ShiftF4)");
-    AddProperty({}, m_currentFirmOnly);
+    addProperty({}, m_currentFirmOnly);
     for (const OwnerCommand &command : ownerCommands()) {
         if (command.onlyInPrintMenu)
             continue;
         m_commands.emplaceBack(
             command,
-            AddButton({.icon = command.icon, .hint = command.hint, .click = [this, command] { command.run(*this); }}));
+            addButton({.icon = command.icon, .hint = command.hint, .click = [this, command] { command.run(*this); }}));
     }
     makeEntry();
 }
@@ -93,7 +93,7 @@ void TfrmOwners::PrintMenuPopup()
     TLPRForm::PrintMenuPopup();
     addOwnerForms(*PrintMenu, *this);
     addEntry(*PrintMenu->addMenu("Dla &biur rachunkowych"), "&Informacja o podatkach i ZUS", [this] {
-        PrepareNotesForOwners(this);
+        prepareNotesForOwners(this);
     })->setEnabled(!Table->isEmpty() && !Table->isEditing());
     for (const OwnerCommand &command : ownerCommands())
         if (command.onlyInPrintMenu)
@@ -104,9 +104,9 @@ void TfrmOwners::PrintMenuPopup()
 
 // --- The pages
 
-void TfrmOwners::ShowFirstPages()
+void TfrmOwners::showFirstPages()
 {
-    TLPRForm::ShowFirstPages();
+    TLPRForm::showFirstPages();
     showTaxPageOfOwner();
 }
 
@@ -118,7 +118,7 @@ void TfrmOwners::showTaxPageOfOwner()
         m_taxes->setCurrentIndex(income.byIncome ? 0 : 1);
 }
 
-void TfrmOwners::ShowTaxPeriods()
+void TfrmOwners::showTaxPeriods()
 {
     SetActivePage(Pozycja);
     m_tabs->setCurrentIndex(m_tabs->count() - 1);
@@ -128,17 +128,17 @@ void TfrmOwners::ShowTaxPeriods()
 
 // --- What the controls allow
 
-void TfrmOwners::FollowRow()
+void TfrmOwners::followRow()
 {
     const QzTable &owner = *Table;
     SetPageReadOnly("Z ", owner["@ZOps"].asInteger() != OwnResidence);
     SetPageReadOnly("K ", owner["@KOps"].asInteger() != OwnMail);
     for (const char *base : {"Podstawa E-R", "Podstawa C-W", "Podstawa Zdr"})
-        Fields().control(base)->setEnabled(owner["PStInd"].asBoolean());
+        entryFields().control(base)->setEnabled(owner["PStInd"].asBoolean());
     const bool keepsRegister = owner["EwidencjaSkladekZUS"].asBoolean();
-    Fields().control("ZusDataZapl")->setEnabled(!keepsRegister);
-    Fields().control("CzyZUS53")->setEnabled(keepsRegister);
-    Fields().control("DataStartZus")->setEnabled(keepsRegister);
+    entryFields().control("ZusDataZapl")->setEnabled(!keepsRegister);
+    entryFields().control("CzyZUS53")->setEnabled(keepsRegister);
+    entryFields().control("DataStartZus")->setEnabled(keepsRegister);
     m_scale->setEnabled(!owner["PIT5L"].asBoolean());
     enableCommands();
 }
@@ -190,7 +190,7 @@ void TfrmOwners::BeforeCallStatus()
 void TfrmOwners::AfterCallStatus()
 {
     QStringList owners;
-    for (const int owner : ShareholdersOf(session().firm().number))
+    for (const int owner : shareholdersOf(session().firm().number))
         owners << QString("([@I]=%1)").arg(owner);
     Table->PropertiesFilter = !m_currentFirmOnly->isChecked() ? QString()
         : owners.isEmpty()                                    ? "[@I]=-1"
@@ -216,7 +216,7 @@ bool TfrmOwners::LGridKeyDown(QKeyEvent &key)
 /// He may have no share in the current firm yet.
 bool TfrmOwners::KeepPostedEntryVisible()
 {
-    if (!m_currentFirmOnly->isChecked() || ShareholdersOf(session().firm().number).contains((*Table)["@I"].asInteger()))
+    if (!m_currentFirmOnly->isChecked() || shareholdersOf(session().firm().number).contains((*Table)["@I"].asInteger()))
         return false;
     m_currentFirmOnly->setChecked(false);
     return true;

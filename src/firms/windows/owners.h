@@ -26,14 +26,14 @@ class TfrmOwners : public TLPRForm {
 public:
     explicit TfrmOwners(QWidget *parent = nullptr);
 
-    void ShowTaxPeriods(); ///< the card, on how the owner's income is taxed from when to when
+    void showTaxPeriods(); ///< the card, on how the owner's income is taxed from when to when
 
 protected:
     void FormShow() override;
     void tableMessage(QzTable &table, TableMessage message) override;
-    void FollowRow() override;
+    void followRow() override;
     bool KeepPostedEntryVisible() override;
-    void ShowFirstPages() override;
+    void showFirstPages() override;
     bool LGridKeyDown(QKeyEvent &key) override;
     void GridPopupMenuPopup() override;
     void PrintMenuPopup() override;

@@ -28,7 +28,7 @@ TfrmAdrMjPD::TfrmAdrMjPD(QWidget *parent)
                        {"Aktywny", 70},
                        {"Domyslny", 80}});
 
-    AddFields({{"&Kraj", "Kraj"},
+    addFields({{"&Kraj", "Kraj"},
                {"&Miejscowość", "Miejscowość"},
                {"Gmina", "Gmina"},
                {"Powiat", "Powiat"},
@@ -54,7 +54,7 @@ void TfrmAdrMjPD::FormShow()
     ActiveRowsForm::FormShow();
 }
 
-void TfrmAdrMjPD::FollowRow()
+void TfrmAdrMjPD::followRow()
 {
-    Fields().control("Domyslny")->setEnabled(Table->recordCount() == 0 || (*Table)["Aktywny"].asBoolean());
+    entryFields().control("Domyslny")->setEnabled(Table->recordCount() == 0 || (*Table)["Aktywny"].asBoolean());
 }

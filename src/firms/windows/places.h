@@ -11,5 +11,5 @@ public:
 
 protected:
     void FormShow() override;
-    void FollowRow() override;
+    void followRow() override;
 };

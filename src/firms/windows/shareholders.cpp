@@ -25,12 +25,12 @@ TfrmUdzialowcy::TfrmUdzialowcy(QWidget *parent)
     ListHeight = 300;
     LGrid->setColumns({{"Nazwisko Imię", 380}});
 
-    AddFields({{"&Nazwisko", "Nazwisko Imię"}});
-    AddEntry({}, m_shares);
-    auto *owner = static_cast<QzDBLookupComboBox *>(Fields().control("Nazwisko Imię"));
+    addFields({{"&Nazwisko", "Nazwisko Imię"}});
+    addControl({}, m_shares);
+    auto *owner = static_cast<QzDBLookupComboBox *>(entryFields().control("Nazwisko Imię"));
     owner->ListFields = {"Nazwisko", "Imię"};
     m_shares->grid->setMinimumSize(380, m_shares->grid->minimumHeight() * 3 / 2);
-    m_shares->navigator->SetHints({"Pierwszy udział", "", "Poprzedni udział", "Następny udział", "", "Ostatni udział",
+    m_shares->navigator->setHints({"Pierwszy udział", "", "Poprzedni udział", "Następny udział", "", "Ostatni udział",
                                    "Nowy udział", "Usuń udział", "", "Wprowadź zmiany", "Anuluj zmiany"});
 }
 

@@ -59,7 +59,7 @@ QList<BufferContractors::Contractor> BufferContractors::missing(const QList<Buff
         const QString nip = NormalizeNip(contractor.nip);
         bool isThere = contractor.skrot.isEmpty() || isKnown(contractor) || seen.contains({contractor.skrot, nip});
         seen << QStringList{contractor.skrot, nip};
-        const QString free = FreeSkrot(contractor.skrot, [&](const QString &skrot) {
+        const QString free = freeSkrot(contractor.skrot, [&](const QString &skrot) {
             isThere |= m_byBoth.find({skrot, nip}) > 0; // he got another short name when he came
             return taken.find({skrot}) > 0;
         });

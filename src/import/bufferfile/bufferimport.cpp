@@ -165,7 +165,7 @@ int RunningImport::newFirm(const BufferFile::Firm &block)
     firm.open();
     firm.setNextKey(number);
     firm.append();
-    SetFirmDefaults(firm);
+    setFirmDefaults(firm);
     readBufferRecord(BufferKind::Firm, block.firm.fields, firm, names);
     firm["@I"] = number;
     firm["Katalog"] = "DANE." + QString::number(number);
@@ -193,7 +193,7 @@ void RunningImport::storeAccounts(int firm, const QList<BufferRecord> &accounts,
     account.open();
     for (const BufferRecord &record : accounts) {
         account.append();
-        SetAccountDefaults(account);
+        setAccountDefaults(account);
         readBufferRecord(BufferKind::BankAccount, record.fields, account, names);
         account["@IFirma"] = firm;
         account["@IBank"].setValue(bankOfAccount(account["Konto"].asString()));
@@ -332,7 +332,7 @@ BufferImport::Added BufferImport::run(const BufferFile &file) const
         throw Error("W pliku nie ma danych żadnej firmy, więc istniejące dane nie zostaną skasowane.");
     const QList<BufferRecord> ofCurrentFirm = onlyCurrentFirm ? contractorsOfCurrentFirm(file) : QList<BufferRecord>();
     if (contractors && hasPostalCode(file))
-        showErrors([] { FillLongDictionary("KOD"); }); // voivodeships follow from it
+        showErrors([] { fillLongDictionary("KOD"); }); // voivodeships follow from it
 
     RunningImport work(*this);
     if (replaceAll)

@@ -47,7 +47,7 @@ void DatabaseDraft::takeFirm(int firm)
 
 void DatabaseDraft::makeFirm(int firm)
 {
-    CopyModelFirm(firmFolder(firm));
+    copyModelFirm(firmFolder(firm));
     prepareFirmFolder(*m_database, firmFolder(firm));
     m_replacement.add(nameOf(firm));
     m_made.insert(firm);
@@ -83,5 +83,5 @@ void DatabaseDraft::putInPlace()
             pathExists(m_replacement.draft() + '/' + file) ? m_replacement.add(file) : m_replacement.remove(file);
     m_replacement.addInstallationTables(m_removed.empty() ? QStringList() : QStringList{"firm"});
     m_replacement.putInPlace();
-    showErrors(SettleReplacement);
+    showErrors(settleReplacement);
 }

@@ -20,7 +20,7 @@ QString NormalizeTaxOfficeName(const QString &name)
 /// What the list of currencies hasn't counts as its first one.
 QString currencyMeant(const QString &code)
 {
-    return CurrencyCode(CurrencyPlace(code)) == code ? code : CurrencyCode(0);
+    return currencyCode(currencyPlace(code)) == code ? code : currencyCode(0);
 }
 
 /// Its rows hold the place of their code in the list of currencies.
@@ -43,7 +43,7 @@ DictionaryRows::DictionaryRows(Database &database, const QString &folder, const 
     for (const QVariantList &row : database.select(
              QString("SELECT \"@I\",%1 FROM %2.%3 ORDER BY \"@I\"")
                  .arg(quotedName(dictionary.columns.first()), database.schema(folder), quotedName(dictionary.table)))) {
-        const QString name = dictionary.table == currencies ? CurrencyCode(row[1].toInt()) : row[1].toString();
+        const QString name = dictionary.table == currencies ? currencyCode(row[1].toInt()) : row[1].toString();
         m_names.insert(row[0].toInt(), name);
         if (!m_keys.contains(compared(name))) // of two alike the first one is meant
             m_keys.insert(compared(name), row[0].toInt());
@@ -77,7 +77,7 @@ QVariant DictionaryRows::keyOrNew(const QString &text)
     rows.open();
     rows.append();
     for (const QString &column : m_dictionary.columns)
-        rows[column].setValue(m_dictionary.table == currencies ? QVariant(CurrencyPlace(compared(name)))
+        rows[column].setValue(m_dictionary.table == currencies ? QVariant(currencyPlace(compared(name)))
                                                                : QVariant(name));
     stampNewRow(rows);
     rows.post();

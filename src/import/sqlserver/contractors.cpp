@@ -73,7 +73,7 @@ int sameContractor(const VendorRow &source, int last)
     const QzTable &all = dataModule<TKDM>().KontrT;
     const QString nip = NormalizeNip(source.text("adr_Nip"));
     const QString skrot = source.text("kh_symbol").left(all["Skrot"].size());
-    const QString find = "SELECT min(\"@I\") FROM " + all.SqlName() + " WHERE \"@I\"<=?1 AND ";
+    const QString find = "SELECT min(\"@I\") FROM " + all.sqlName() + " WHERE \"@I\"<=?1 AND ";
     const int byNip = DigitsOnly(nip).isEmpty() ? 0 : database().value(find + R"("Nip1"=?2)", {last, nip}).toInt();
     if (byNip > 0)
         return byNip;
@@ -90,8 +90,8 @@ void fill(QzTable &row, const VendorRow &source)
     if (row["Kraj"].isNull())
         WarningMsg("Nieznany kraj - " + source.text("pa_Nazwa"));
     row["Staly"] = !source.value("kh_Jednorazowy").toBool();
-    row["Skrot"] = FreeSkrot(source.text("kh_symbol"), [&](const QString &skrot) {
-        return hasRows(row.SqlName() + R"( WHERE "Skrot"=?1)", {skrot});
+    row["Skrot"] = freeSkrot(source.text("kh_symbol"), [&](const QString &skrot) {
+        return hasRows(row.sqlName() + R"( WHERE "Skrot"=?1)", {skrot});
     });
     row["Osoba"].setValue(source.value("kh_pracownik"));
     row["Dane"] = source.text("adr_NazwaPelna") + "\r\n" + addressLine(source);
@@ -124,7 +124,7 @@ void Transfer::takeContractors()
     TKDM &module = dataModule<TKDM>();
     QzTable &contractors = module.KontrT;
     contractors.EnsureOpen();
-    showErrors([] { FillLongDictionary("KOD"); }); // voivodeships follow from it; it lies in another file
+    showErrors([] { fillLongDictionary("KOD"); }); // voivodeships follow from it; it lies in another file
     const QList<VendorRow> rows = m_source(selectContractors);
     const FilteredMeanwhile unfiltered(contractors, {});
     const QScopedValueRollback unasked(contractors.BeforePostConfirmation, false);
@@ -132,7 +132,7 @@ void Transfer::takeContractors()
     Progress progress(10, int(rows.size()), "Przenoszenie kontrahentów", "Kontrahenci", Progress::NoBreak);
     Transaction together(database(), contractors.databaseName());
     const RefusedRowDropped dropped(contractors);
-    const int last = database().value("SELECT max(\"@I\") FROM " + contractors.SqlName()).toInt();
+    const int last = database().value("SELECT max(\"@I\") FROM " + contractors.sqlName()).toInt();
     QHash<int, int> keys; ///< by the other program's number
     int taken = 0;
     for (const VendorRow &row : rows) {

@@ -64,7 +64,7 @@ void Transfer::takeAsFirm(const QString &name, bool ledger)
         showErrors([&] {
             DataModules::closeAllTables();
             SetCurrentFirm(before);
-            dataModule<TdtmFirms>().TakeBackFirm(number);
+            dataModule<TdtmFirms>().takeBackFirm(number);
         });
         throw;
     }

@@ -114,7 +114,7 @@ void Transfer::count(const QString &text, int number)
 static QSet<QString> knownTexts(const QzTable &table, const QString &column)
 {
     QSet<QString> texts;
-    for (const QVariantList &row : database().select("SELECT " + quotedName(column) + " FROM " + table.SqlName()))
+    for (const QVariantList &row : database().select("SELECT " + quotedName(column) + " FROM " + table.sqlName()))
         texts << PolishUpperCase(row[0].toString());
     return texts;
 }

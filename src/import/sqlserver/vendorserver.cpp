@@ -70,7 +70,7 @@ void lookFor(const QString &server, const QString &connection)
     std::thread(std::move(attempt)).detach();
     const Progress progress(1, 1, "Szukanie serwera", server);
     while (answer.wait_for(std::chrono::milliseconds(50)) != std::future_status::ready) {
-        ProgressBreathe();
+        progressBreathe();
         if (progress.broken())
             throw AbortError();
     }

@@ -8,5 +8,5 @@ ConversionUser conversionUser(QWidget *window)
     return {[=](const QString &question, const QString &faults) {
                 return ListQuestion(question, faults, window).Execute();
             },
-            [=] { return AskFirstPassword("ADMIN", window); }};
+            [=] { return askFirstPassword("ADMIN", window); }};
 }

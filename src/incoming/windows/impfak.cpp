@@ -35,7 +35,7 @@ static const QString automatically = QStringLiteral("Automatycznie");
 
 void TfrmImpFak::Execute(QWidget *parent)
 {
-    RefuseToCreate(dataModule<TdtmKsiega>().tblKsiega);
+    refuseToCreate(dataModule<TdtmKsiega>().tblKsiega);
     if (const int program = importProgramOfFirm(); program >= 0)
         TfrmImpFak(program, parent).exec();
 }
@@ -181,7 +181,7 @@ void TfrmImpFak::fillLists()
         for (const EntryKind kind : kinds) {
             const bool foreign = kind != Sale && kind != InternalInvoice && kind != Purchase && kind != BuyerIsTaxpayer;
             if (!foreign || DM().ForeignTradeOn())
-                list.addItem(EntryKindName(kind), int(kind));
+                list.addItem(entryKindName(kind), int(kind));
         }
     };
     fill(*m_sales, {Sale, EuSupply, GoodsExport, ServiceExport, InternalInvoice});
@@ -190,7 +190,7 @@ void TfrmImpFak::fillLists()
     QzTable &contracts = dataModule<TKDM>().tblKontrakt;
     contracts.EnsureOpen();
     for (const auto &[name] :
-         rowsOf<QString>("SELECT \"Kontrakt\" FROM " + contracts.SqlName() + R"( ORDER BY "Kontrakt","@I")"))
+         rowsOf<QString>("SELECT \"Kontrakt\" FROM " + contracts.sqlName() + R"( ORDER BY "Kontrakt","@I")"))
         m_contract->addItem(name);
 }
 
@@ -376,7 +376,7 @@ void TfrmImpFak::importDocuments()
                    + notKept + ')');
     for (const ResultList &list : listsToOffer(documents.results))
         if (userAgrees(list.question))
-            ShowInEditor(list.fileName, list.lines.join('\n') + '\n');
+            showInEditor(list.fileName, list.lines.join('\n') + '\n');
     if (!fault || wasBroken())
         accept();
 }

@@ -12,16 +12,16 @@ public:
     explicit TfrmDW(QWidget *parent = nullptr);
 
     /// Puts the open window on that document, whatever rows it showed.
-    void ShowDocument(int document);
+    void showDocument(int document);
     int getRodzDowFilter() const; ///< the only kind that is shown; -1 for all
     void clearRodzajDWFilter();
 
 protected:
     void FormDeactivate() override;
     bool FormKeyDown(QKeyEvent &key) override;
-    void FollowRow() override;
-    QString KindOfEntry() const override;
-    void ShowFirstPages() override;
+    void followRow() override;
+    QString kindOfEntry() const override;
+    void showFirstPages() override;
     void EnterDetailGrid(DataGrid &grid) override;
     void LeaveDetailGrid(DataGrid &grid) override;
     void tableMessage(QzTable &table, TableMessage message) override;

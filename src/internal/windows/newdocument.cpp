@@ -52,7 +52,7 @@ void checkDebtYear()
 void checkDebtDate(const DocumentPeriod &period)
 {
     if (period.to != period.date)
-        GoOnOnlyIfConfirmed(
+        goOnOnlyIfConfirmed(
             "Wybrałeś datę utworzenia DW (" + formatDate(period.date) + ") inną niż ostatni dzień wybranego okresu ("
             + formatDate(period.to)
             + "). Korekty kosztów ze złych długów powinny być generowane na koniec okresu, aby ująć prawidłowo "
@@ -77,12 +77,12 @@ constexpr NewDocument newDocuments[]{
      .caption = "DW - Zestawienie sprzedaży",
      .icon = "view-calendar",
      .help = "634",
-     .make = MakeSalesSummary},
+     .make = makeSalesSummary},
     {.command = "actRozniceKurs",
      .caption = "DW - Różnice kursowe",
      .icon = "office-chart-line",
      .help = "639",
-     .make = MakeExchangeDifferences,
+     .make = makeExchangeDifferences,
      .check = checkDate},
     {.command = "actPitDebtDW",
      .caption = "DW - Złe długi - korekta kosztów",
@@ -96,7 +96,7 @@ constexpr NewDocument newDocuments[]{
      .caption = "DW - VAT RR w koszty",
      .icon = "view-calendar-list",
      .help = "641",
-     .make = MakeFarmPurchases},
+     .make = makeFarmPurchases},
 };
 
 // --- The dialog
@@ -155,7 +155,7 @@ void run(const NewDocument &document)
     const auto period = askForPeriod(document, QApplication::activeWindow());
     if (!period)
         return;
-    AskAboutTyping(period->from, period->to);
+    askAboutTyping(period->from, period->to);
     StoredInternalDocument made;
     {
         QApplication::setOverrideCursor(Qt::WaitCursor);

@@ -50,7 +50,7 @@ static QString titleHint(const QString &column)
         return hints.value(column);
     QStringList codes{"Cel zakupu"};
     for (const Purpose purpose : {Purpose::Bo, Purpose::So, Purpose::Sm, Purpose::Bp, Purpose::Bl})
-        codes << PurposeName(purpose) + " - " + purposeMeaning(purpose);
+        codes << purposeName(purpose) + " - " + purposeMeaning(purpose);
     return codes.join('\n');
 }
 

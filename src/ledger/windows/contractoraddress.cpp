@@ -96,7 +96,7 @@ void ContractorAddress::follow()
     const QString text = shown >= 0
         ? m_versions[shown].text
         : database()
-              .value("SELECT \"Dane\" FROM " + contractors.KontrT.SqlName() + R"( WHERE "@I"=?1)", {now.first})
+              .value("SELECT \"Dane\" FROM " + contractors.KontrT.sqlName() + R"( WHERE "@I"=?1)", {now.first})
               .toString();
     m_text->setPlainText(text);
     m_text->setToolTip("Pełne dane nabywcy" + (shown >= 0 ? "\nAdres " + m_versions[shown].validity : QString()));

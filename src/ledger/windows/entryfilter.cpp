@@ -40,7 +40,7 @@ QString upper(const char *label, const QString &text)
 
 const Property properties[]{
     {"Rodzaj", equals, isSame,
-     [](const Field &wanted) { return upper("Rodzaj", EntryKindName(EntryKind(wanted.asInteger()))); }},
+     [](const Field &wanted) { return upper("Rodzaj", entryKindName(EntryKind(wanted.asInteger()))); }},
     {"@IKontrah", equals, isSame,
      [](const Field &wanted) { return upper("Kontrahent", wanted.dataset()["Kontrahent"].asString()); }},
     {"@IZdarzenie1", equals, isSame,
@@ -105,18 +105,18 @@ void EntryFilter::addTo(TLForm &window)
     };
     auto *contractor = new QzDBLookupComboBox(m_source, "Kontrahent");
     contractor->ListOrder = "Skrót nazwy";
-    contractor->OnKartotekaClick = ChooseContractor;
+    contractor->OnKartotekaClick = chooseContractor;
     auto *event = new QzDBLookupComboBox(m_source, "Zdarzenie1");
     event->ListOrder = "Zdarzenie";
     event->OnKartotekaClick = pickIn<TfrmZdarzenie>;
-    window.AddProperty("Rodzaj wpisu", choice("Rodzaj", [] { return dataModule<TdtmKsiega>().current.Kinds(); }));
-    window.AddProperty("Kontrahent", contractor);
-    window.AddProperty("Opis zdarzenia", event);
-    window.AddProperty("Opis zaczyna się od", new QzDBEdit(m_source, "@Zdarzenie2"));
-    window.AddProperty("Kasa/Bank", m_cash = choice("KasaBank", [] { return cashAnswers; }));
-    window.AddProperty("Terminowy", choice("Terminowy", [] { return onTimeAnswers; }));
+    window.addProperty("Rodzaj wpisu", choice("Rodzaj", [] { return dataModule<TdtmKsiega>().current.kinds(); }));
+    window.addProperty("Kontrahent", contractor);
+    window.addProperty("Opis zdarzenia", event);
+    window.addProperty("Opis zaczyna się od", new QzDBEdit(m_source, "@Zdarzenie2"));
+    window.addProperty("Kasa/Bank", m_cash = choice("KasaBank", [] { return cashAnswers; }));
+    window.addProperty("Terminowy", choice("Terminowy", [] { return onTimeAnswers; }));
     if (m_withVat)
-        window.AddProperty({}, new DBCheckBox(m_source, "@InnaDataVat", "Inna data vat"));
+        window.addProperty({}, new DBCheckBox(m_source, "@InnaDataVat", "Inna data vat"));
 }
 
 // --- What the user asks for
@@ -135,7 +135,7 @@ void EntryFilter::read(const QString &section)
     const bool known = userIni(1).isOpen();
     const int cash = known && mayOpen("actKasaBank") ? IniReadInteger(section, u"KasaBank", 1, -1) : -1;
     const int onTime = known ? IniReadInteger(section, u"Terminowy", 1, -1) : -1;
-    const Choices kinds = dataModule<TdtmKsiega>().current.Kinds();
+    const Choices kinds = dataModule<TdtmKsiega>().current.kinds();
     const auto kind = std::ranges::find(kinds, text("URodzaj"), &Choice::name);
     const int contractor = keyOf("KONTRAH", "Skrot", text("UKontrahent"));
     const int event = keyOf("ZDARZEN", "Zdarzenie", text("UZdarzenie1"));
@@ -156,7 +156,7 @@ void EntryFilter::write(const QString &section)
     m_row.finishEdit();
     const auto number = [this](const char *field) { return isUsed(field) ? m_row[field].asInteger() : -1; };
     IniWriteString(section, u"URodzaj", 1,
-                   isUsed("Rodzaj") ? EntryKindName(EntryKind(m_row["Rodzaj"].asInteger())) : QString());
+                   isUsed("Rodzaj") ? entryKindName(EntryKind(m_row["Rodzaj"].asInteger())) : QString());
     IniWriteString(section, u"UKontrahent", 1, m_row["Kontrahent"].asString());
     IniWriteString(section, u"UZdarzenie1", 1, m_row["Zdarzenie1"].asString());
     IniWriteString(section, u"UZdarzenie2", 1, m_row["@Zdarzenie2"].asString());

@@ -13,7 +13,7 @@ void printInternalInvoice(TdtmKsiega &ledger, QWidget *parent)
     if (!entry["FWew"].asBoolean()) {
         if (!userAgrees("Faktura wewnętrzna do tego wpisu nie jest jeszcze wystawiona. Wystawić teraz?"))
             return;
-        ledger.internalInvoices.IssueInternalInvoice();
+        ledger.internalInvoices.issueInternalInvoice();
     }
     const auto copies = askCopies(parent);
     if (!copies)

@@ -35,7 +35,7 @@ TfrmKsgPozNV::TfrmKsgPozNV(bool withVat, QWidget *parent) : TLForm(parent), m_le
         columns << GridColumn{"Netto", 85};
     columns << GridColumn{"Kontrakt", 120};
     LGrid->setColumns(columns);
-    AddButton({.icon = "draw-highlight", .hint = highlightHint, .click = [this] { highlightEntries(); }});
+    addButton({.icon = "draw-highlight", .hint = highlightHint, .click = [this] { highlightEntries(); }});
 }
 
 void TfrmKsgPozNV::FormShow()
@@ -43,7 +43,7 @@ void TfrmKsgPozNV::FormShow()
     m_ledger.tblKsiega.EnsureOpen();
     Table->close(); // else it would read the positions of all years on the way
     m_ledger.UnbindPositions();
-    const Books books = BooksOfFirm();
+    const Books books = booksOfFirm();
     const char *of = books.isRental() ? "najmu" : books.kind == Books::LumpSum ? "ewidencji" : "księgi";
     setWindowTitle(PolishUpperCase(QString("Pozycje %1 (Zestawienia)").arg(of)));
     TLForm::FormShow();
@@ -54,7 +54,7 @@ void TfrmKsgPozNV::FormClose()
 {
     if (Table->active() && !Table->isEmpty()) {
         m_ledger.tblKsiega.Locate("@I", {(*Table)["@IKsiega"].asInteger()});
-        m_ledger.tblKsiega.StoreCurrentId();
+        m_ledger.tblKsiega.storeCurrentId();
     }
     Table->changeRows([this] { // closed before those of all years are read
         TLForm::FormClose();
@@ -73,15 +73,15 @@ void TfrmKsgPozNV::highlightEntries()
 {
     if (Table->isEmpty())
         return ShowNoItems();
-    const QList<int> positions = Table->HighlightedIds();
+    const QList<int> positions = Table->highlightedIds();
     if (positions.isEmpty())
         return InfoMsg("Brak podświetlonych pozycji.");
     QzTable ledger("KSIEGA");
     ledger.open();
-    const QString newOnes = R"(SELECT "@I" FROM firm."KSIEGA" WHERE NOT ()" + CurrentUserMark()
+    const QString newOnes = R"(SELECT "@I" FROM firm."KSIEGA" WHERE NOT ()" + currentUserMark()
         + R"() AND "@I" IN (SELECT "@IKsiega" FROM firm."KSIEGPOZ" WHERE "@I" IN (SELECT value FROM json_each(?1))))";
     const QList<int> changed = listOf<int>(newOnes, {jsonOf(positions)});
-    ledger.HighlightRows(changed, true);
+    ledger.highlightRows(changed, true);
     if (changed.isEmpty())
         return InfoMsg("Nie zmieniono żadnych podświetleń w księdze/ewidencji. Wszystkie wpisy, do których należą "
                        "podświetlone pozycje, były już wcześniej podświetlone.");

@@ -65,11 +65,11 @@ TfrmKsiegaNV::TfrmKsiegaNV(bool withVat, QWidget *parent)
         if (command.icon && (withVat || !command.onlyVat))
             m_documents.emplace_back(
                 command.name,
-                AddButton({.icon = command.icon,
+                addButton({.icon = command.icon,
                            .click = [name = command.name] { WindowRegistry::instance().open(name); },
                            .always = true,
                            .onEntry = false}));
-    m_import = AddButton({.icon = "document-import",
+    m_import = addButton({.icon = "document-import",
                           .click = [] { WindowRegistry::instance().open(importCommand); },
                           .always = true,
                           .onEntry = false});
@@ -88,29 +88,30 @@ void TfrmKsiegaNV::makeEntry()
     auto *rows = new QVBoxLayout;
     rows->addWidget(m_header);
     rows->addWidget(m_tabs, 1);
-    SetEntryLayout(rows);
+    setEntryLayout(rows);
     FirstEntryControl = m_header->control("Nr dowodu");
 }
 
 QWidget *TfrmKsiegaNV::makeOtherPage()
 {
     QWidget *page = column(
-        {beside(Fields().block({{"&Uwagi", "Uwagi", "Uwagi drukowane w księdze przychodów", 3}}),
-                Fields().block({{"Notatki", "Notatki", "Własne notatki, niedrukowane w księdze przychodów", 3}})),
-         Fields().block({{"Utworzył", "Utworzyl", "Kto utworzył ten wpis"},
-                         {"Poprawił", "Poprawil", "Kto ostatni poprawiał ten wpis"},
-                         {"&Konto", "KontoBankowe",
-                          "Jeżeli chcemy uregulować należność za ten dokument komuś przelewem,\nmożemy w tym polu "
-                          "wybrać konto bankowe kontrahenta, na które przelew ten\nma zostać wykonany. Pola nie "
-                          "trzeba wypełniać - wtedy przelew utworzy się\nna konto oznaczone w liście kont kontrahenta "
-                          "(na zakładce Przelewy)\njako domyślne."},
-                         {"Kor&ekta do", "KorektaDo",
-                          "Jeśli bieżący wpis dotyczy faktury korygującej, wybierz dokument korygowany. Istotne "
-                          "przy automatycznym korygowaniu podatku VAT o złe długi."}},
-                        2)});
+        {beside(entryFields().block({{"&Uwagi", "Uwagi", "Uwagi drukowane w księdze przychodów", 3}}),
+                entryFields().block({{"Notatki", "Notatki", "Własne notatki, niedrukowane w księdze przychodów", 3}})),
+         entryFields().block(
+             {{"Utworzył", "Utworzyl", "Kto utworzył ten wpis"},
+              {"Poprawił", "Poprawil", "Kto ostatni poprawiał ten wpis"},
+              {"&Konto", "KontoBankowe",
+               "Jeżeli chcemy uregulować należność za ten dokument komuś przelewem,\nmożemy w tym polu "
+               "wybrać konto bankowe kontrahenta, na które przelew ten\nma zostać wykonany. Pola nie "
+               "trzeba wypełniać - wtedy przelew utworzy się\nna konto oznaczone w liście kont kontrahenta "
+               "(na zakładce Przelewy)\njako domyślne."},
+              {"Kor&ekta do", "KorektaDo",
+               "Jeśli bieżący wpis dotyczy faktury korygującej, wybierz dokument korygowany. Istotne "
+               "przy automatycznym korygowaniu podatku VAT o złe długi."}},
+             2)});
     for (const char *field : {"Utworzyl", "Poprawil"})
-        setControlReadOnly(*Fields().control(field), true);
-    auto &account = static_cast<QzDBLookupComboBox &>(*Fields().control("KontoBankowe"));
+        setControlReadOnly(*entryFields().control(field), true);
+    auto &account = static_cast<QzDBLookupComboBox &>(*entryFields().control("KontoBankowe"));
     const auto contractor = [this] { return (*Table)["@IKontrah"].asInteger(); };
     account.ListFields = QStringList{"BankKonto", "BankNazwa"};
     account.OnDropDown = [=, &account] { account.ListFilter = QString("[@IKontr]=%1").arg(contractor()); };
@@ -119,7 +120,7 @@ QWidget *TfrmKsiegaNV::makeOtherPage()
         contractors.EnsureOpen();
         return contractors.locateKnown("@I", {contractor()}) ? pickIn<TfrmKontaBankowe>(key, current) : current;
     };
-    auto &corrected = static_cast<QzDBLookupComboBox &>(*Fields().control("KorektaDo"));
+    auto &corrected = static_cast<QzDBLookupComboBox &>(*entryFields().control("KorektaDo"));
     corrected.ListFields = QStringList{"Nr dowodu", "Data wpisu", "Rozchod"};
     corrected.OnDropDown = [this] {
         m_ledger.tblKsiegaL.setSqlLayer("contractor", R"("@IKontrah"=? AND "@I"<>?)",
@@ -139,9 +140,9 @@ void TfrmKsiegaNV::FormShow()
     if (Table->active())
         m_ledger.labelColumns();
     m_ledger.BindPositionsToLedger();
-    m_ledger.numbers.RenumberIfDue();
-    setWindowTitle(LedgerTitle(BooksOfFirm().kind));
-    Table->SetOutTableName(windowTitle());
+    m_ledger.numbers.renumberIfDue();
+    setWindowTitle(LedgerTitle(booksOfFirm().kind));
+    Table->setOutTableName(windowTitle());
     dataModule<TdtmPlatnosc>().tblPlatnosc.EnsureOpen();
     m_arranged = false;
     TLPRForm::FormShow();
@@ -153,7 +154,7 @@ void TfrmKsiegaNV::FormActivate()
     TLPRForm::FormActivate();
     if (!Table->isEditing())
         dataModule<TdtmPlatnosc>().tblPlatnosc.refresh();
-    FollowRow();
+    followRow();
 }
 
 void TfrmKsiegaNV::FormClose()
@@ -189,7 +190,7 @@ EntryLook TfrmKsiegaNV::lookOfEntry() const
     look.cashReports = mayOpen("actKasaBank");
     if (entry.isEmpty())
         return look;
-    look.kind = m_ledger.current.Kind();
+    look.kind = m_ledger.current.kind();
     look.foreign = look.currencies && isForeignCurrency(entry["@IWaluta"].asInteger());
     look.unit = entry["Mnoznik"].asInteger();
     look.vatInZloty = m_ledger.IsCurrencyVatInPln();
@@ -209,14 +210,14 @@ EntryLook TfrmKsiegaNV::lookOfEntry() const
     look.severalInstalments = payments.active() && payments.recordCount() > 1;
     look.vatTyped = entry["KorektaVat"].asBoolean();
     look.onlyVat = entry["Tylko rejestr VAT"].asBoolean();
-    look.internalInvoice = m_ledger.internalInvoices.MayHaveInternalInvoice();
+    look.internalInvoice = m_ledger.internalInvoices.mayHaveInternalInvoice();
     look.ownInvoicePattern = !entry["@AutoUkladFWew"].isNull() && !entry["@AutoUkladFWew"].asBoolean();
     return look;
 }
 
-void TfrmKsiegaNV::FollowRow()
+void TfrmKsiegaNV::followRow()
 {
-    TLPRForm::FollowRow();
+    TLPRForm::followRow();
     if (MainPage->currentWidget() == Lista)
         return; // the entry isn't seen
     const EntryLook look = lookOfEntry();
@@ -229,7 +230,7 @@ void TfrmKsiegaNV::FollowRow()
 
 void TfrmKsiegaNV::MainPageChange()
 {
-    FollowRow(); // first: hidden controls can't take the focus
+    followRow(); // first: hidden controls can't take the focus
     TLPRForm::MainPageChange();
 }
 
@@ -239,18 +240,18 @@ void TfrmKsiegaNV::arrangeEntry(const EntryLook &look)
     m_positions->arrange(look);
     m_payments->arrange(look);
     m_tabs->setTabVisible(m_tabs->indexOf(m_payments), look.isTrade());
-    showWithLabel(*Fields().control("KontoBankowe"), look.isTrade() && HasBankAccountMarker());
-    showWithLabel(*Fields().control("KorektaDo"), look.kind == EntryKind::Purchase);
+    showWithLabel(*entryFields().control("KontoBankowe"), look.isTrade() && HasBankAccountMarker());
+    showWithLabel(*entryFields().control("KorektaDo"), look.kind == EntryKind::Purchase);
 }
 
-QString TfrmKsiegaNV::KindOfEntry() const
+QString TfrmKsiegaNV::kindOfEntry() const
 {
-    const auto kind = m_ledger.current.Kind();
+    const auto kind = m_ledger.current.kind();
     const bool isTaken = kind == EntryKind::InternalDocument && (*Table)["Powiazanie_DW"].asInteger() > 0;
-    return PolishUpperCase(EntryKindName(kind)) + (isTaken ? " Z EWIDENCJI" : "");
+    return PolishUpperCase(entryKindName(kind)) + (isTaken ? " Z EWIDENCJI" : "");
 }
 
-void TfrmKsiegaNV::ShowFirstPages()
+void TfrmKsiegaNV::showFirstPages()
 {
     m_tabs->setCurrentWidget(m_positions);
 }
@@ -260,13 +261,13 @@ void TfrmKsiegaNV::ShowFirstPages()
 /// The kind of a new entry, or all that the last one left. Its letter chooses it. False: none was chosen.
 bool TfrmKsiegaNV::chooseKind()
 {
-    RefuseAllClosed(WorkingPeriodEnd());
+    refuseAllClosed(WorkingPeriodEnd());
     QMenu menu;
-    for (const Choice &kind : m_ledger.current.Kinds())
+    for (const Choice &kind : m_ledger.current.kinds())
         if (EntryKind(kind.code) != EntryKind::ResultTransfer)
             menu.addAction('&' + kind.name)->setData(kind.code);
     menu.addSeparator();
-    const QString last = PolishUpperCase(EntryKindName(m_last.kind()).mid(4, 50));
+    const QString last = PolishUpperCase(entryKindName(m_last.kind()).mid(4, 50));
     QAction *like = menu.addAction("&O - Ostatni wpis" + (m_last.isAvailable() ? " (" + last + ')' : QString()));
     like->setEnabled(m_last.isAvailable());
     const QAction *chosen = menu.exec(Navigator->mapToGlobal(QPoint(2, Navigator->height() - 2)));
@@ -298,14 +299,14 @@ void TfrmKsiegaNV::tableMessage(QzTable &table, TableMessage message)
     if (message == TableMessage::NewRecord)
         fillNewEntry();
     else if (message == TableMessage::AfterInsert)
-        NoteDayOutsidePeriod((*Table)["Data wpisu"]);
+        noteDayOutsidePeriod((*Table)["Data wpisu"]);
     else if (message == TableMessage::AfterPost)
         continueTyping();
     else if (message == LedgerMessage::EntryDateChanged)
         checkEntryDate();
     else if (message == PaymentsChangedMessage || message == LedgerMessage::DetailsChanged
              || message == TableMessage::AfterEdit) // colleagues may have changed its details before
-        FollowRow();
+        followRow();
 }
 
 /// The user stays at the payments of what he types, and can go on there.
@@ -344,11 +345,11 @@ void TfrmKsiegaNV::checkEntryDate()
 {
     if (m_ledger.ImportMode || m_correctsDate)
         return;
-    const QDate typed = (*Table)["Data wpisu"].asDate(), inside = KeepInPeriod(typed);
+    const QDate typed = (*Table)["Data wpisu"].asDate(), inside = keepInPeriod(typed);
     if (inside == typed)
         return;
     const QScopedValueRollback correcting(m_correctsDate, true); // what it was before may lie outside, too
-    m_ledger.typed.CorrectEntryDate(inside);
+    m_ledger.typed.correctEntryDate(inside);
     QMetaObject::invokeMethod( // where another date was meant
         this,
         [this] {
@@ -416,7 +417,7 @@ void TfrmKsiegaNV::AfterDefaultColumns()
     TLPRForm::AfterDefaultColumns();
     m_positions->resetWidths();
     m_arranged = false;
-    FollowRow();
+    followRow();
 }
 
 // --- Which entries the list shows

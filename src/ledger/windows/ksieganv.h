@@ -23,10 +23,10 @@ protected:
     void FormClose() override;
     bool FormKeyDown(QKeyEvent &key) override;
     void tableMessage(QzTable &table, TableMessage message) override;
-    void FollowRow() override;
+    void followRow() override;
     void MainPageChange() override;
-    QString KindOfEntry() const override;
-    void ShowFirstPages() override;
+    QString kindOfEntry() const override;
+    void showFirstPages() override;
     void EnterDetailGrid(DataGrid &grid) override;
     void LeaveDetailGrid(DataGrid &grid) override;
     void AfterDefaultColumns() override;

@@ -24,7 +24,7 @@ void LastEntry::fill(QzTable &entry) const
 {
     const bool withContractor = m_kind != EntryKind::InternalDocument || !DM().IsFullAccounting();
     for (const auto &[field, value] : m_values)
-        if (field == "Data wpisu" ? value.toDate() == NearestOpenDay(value.toDate()) // else as any new entry
+        if (field == "Data wpisu" ? value.toDate() == nearestOpenDay(value.toDate()) // else as any new entry
                                   : field != "@IKontrah" || withContractor)
             entry[field].setValue(value);
     const SilentMeanwhile silent(entry); // the user knows who has this number

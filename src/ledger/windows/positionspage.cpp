@@ -17,8 +17,8 @@
 
 void offerChoices(DataGrid &grid, const CurrentEntry &entry, QList<OfferedCell> cells)
 {
-    cells << OfferedCell{"Vat%", &CurrentEntry::Rates} << OfferedCell{"Cel", &CurrentEntry::Purposes}
-          << OfferedCell{"UE", &CurrentEntry::EuMarks};
+    cells << OfferedCell{"Vat%", &CurrentEntry::rates} << OfferedCell{"Cel", &CurrentEntry::purposes}
+          << OfferedCell{"UE", &CurrentEntry::euMarks};
     for (const auto &[field, choices] : cells)
         grid.cellEditors[field] = [&entry, field = field, choices = choices](DataSource &rows,
                                                                              QWidget *parent) -> QWidget * {
@@ -48,7 +48,7 @@ PositionsPage::PositionsPage(TdtmKsiega &ledger, DataSource &entry)
     for (QWidget *totals : {m_salesTotals, m_purchaseTotals, m_revenue, m_cost})
         line->addWidget(totals);
     static_cast<QBoxLayout &>(*layout()).addLayout(line);
-    offerChoices(*grid, ledger.current, {{"Kolumna", &CurrentEntry::Columns}});
+    offerChoices(*grid, ledger.current, {{"Kolumna", &CurrentEntry::columns}});
     grid->lookupCells["Kontrakt"].dictionary = offerRows<TfrmKontrakt>;
 }
 

@@ -43,7 +43,7 @@ bool hasForeignSales(const Books &books)
 }
 bool hasTaxi(const Books &books)
 {
-    return books.taxi || (!books.vatPayer && DroveTaxi());
+    return books.taxi || (!books.vatPayer && droveTaxi());
 }
 
 std::function<void(QWidget &)> book(Book which)
@@ -77,7 +77,7 @@ std::function<void(QWidget &)> contracts(void (*print)(const ContractChoice &))
 
 std::function<void(QWidget &)> receivables(ReceivablesOptions::Order order)
 {
-    return [order](QWidget &window) { PrintReceivables(order, &window); };
+    return [order](QWidget &window) { printReceivables(order, &window); };
 }
 
 const char debtsMenu[] = "Zestawienie należności i zobowiązań", stocktakings[] = "Zestawienia remanentów",
@@ -91,15 +91,15 @@ const Item bookItems[]{
     {"", "Zestawienie sum miesięcznych", isRevenue, summary(Book::RevenueSummary)},
     {stocktakings, "Remanenty", isLedger, [](QWidget &) { PrintRemanentSummary(false); }},
     {stocktakings, "Marża", isLedger, [](QWidget &) { PrintRemanentSummary(true); }},
-    {"", "Zestawienie przychodów i rozchodów", always, [](QWidget &) { PrintRevenueExpenseSummary(); }, true},
-    {contractMenu, "Podsumowanie", always, contracts(PrintContractSummary)},
-    {contractMenu, "Szczegóły", always, contracts(PrintContractDetails)},
+    {"", "Zestawienie przychodów i rozchodów", always, [](QWidget &) { printRevenueExpenseSummary(); }, true},
+    {contractMenu, "Podsumowanie", always, contracts(printContractSummary)},
+    {contractMenu, "Szczegóły", always, contracts(printContractDetails)},
     {contractMenu, "Kolumny", always, [](QWidget &) { PrintColumnsByContract(ColumnsBy::Contract); }},
     {"", "Zestawienie zdarzeń wg kolumn", always, [](QWidget &) { PrintColumnsByContract(ColumnsBy::Event); }},
     {debtsMenu, "wg dni po terminie", always, receivables(ReceivablesOptions::ByDaysLate)},
     {debtsMenu, "wg terminów płatności", always, receivables(ReceivablesOptions::ByDueDate)},
     {debtsMenu, "wg kontrahentów", always, receivables(ReceivablesOptions::ByContractor)},
-    {debtsMenu, "Złe długi", always, [](QWidget &window) { PrintBadDebts(&window); }},
+    {debtsMenu, "Złe długi", always, [](QWidget &window) { printBadDebts(&window); }},
 };
 
 const Item registerItems[]{
@@ -112,7 +112,7 @@ const Item registerItems[]{
     {rates, "Zakupy handlowe", hasVat7, vatRegister(Book::GoodsPurchaseRates)},
     {rates, "Pozostałe zakupy", hasVat7, vatRegister(Book::OtherPurchaseRates)},
     {rates, "Wszystkie zakupy", hasVat7, vatRegister(Book::AllPurchaseRates)},
-    {purchases, "Obliczenie udziału sprzedaży opodatkowanej", hasVat7, [](QWidget &) { PrintTaxedShare(); }},
+    {purchases, "Obliczenie udziału sprzedaży opodatkowanej", hasVat7, [](QWidget &) { printTaxedShare(); }},
 };
 
 /// The menu of that path in another one, made when it isn't there yet.

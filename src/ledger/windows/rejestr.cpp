@@ -10,5 +10,5 @@ TfrmRejestr::TfrmRejestr(QWidget *parent) : TLPRForm(parent)
     IniSection = "Rejestry";
     DefaultSearchField = "Rejestr";
     LGrid->setColumns({{"Rejestr", 260}});
-    AddFields({{"O&ddział", "Rejestr"}});
+    addFields({{"O&ddział", "Rejestr"}});
 }

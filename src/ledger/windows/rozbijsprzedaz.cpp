@@ -17,13 +17,13 @@
 #include <QPushButton>
 
 TfrmRozbijSprzedaz::TfrmRozbijSprzedaz(TdtmKsiega &ledger)
-    : m_ledger(ledger), m_day(ledger.current.VatRateDay()), m_rows(database(),
-                                                                   {{"Stawka", FieldType::Text, 5},
-                                                                    {"Zakup", FieldType::Currency},
-                                                                    {"Udzial", FieldType::Text, 12},
-                                                                    {"Brutto", FieldType::Currency},
-                                                                    {"Vat", FieldType::Currency},
-                                                                    {"Netto", FieldType::Currency}}),
+    : m_ledger(ledger), m_day(ledger.current.dayOfVatRate()), m_rows(database(),
+                                                                     {{"Stawka", FieldType::Text, 5},
+                                                                      {"Zakup", FieldType::Currency},
+                                                                      {"Udzial", FieldType::Text, 12},
+                                                                      {"Brutto", FieldType::Currency},
+                                                                      {"Vat", FieldType::Currency},
+                                                                      {"Netto", FieldType::Currency}}),
       m_from(new QzDateEdit), m_to(new QzDateEdit), m_takings(new CalcEdit), m_marks(new PositionMarks)
 {
     const QDate date = ledger.tblKsiega["Data wpisu"].asDate();
@@ -80,7 +80,7 @@ void TfrmRozbijSprzedaz::showSplit(const ByRate &bought, const ByRate &sold)
         m_rows["Udzial"] = share;
         for (const auto &[column, amount] :
              {std::pair{"Zakup", of}, {"Brutto", amounts.gross}, {"Vat", amounts.vat}, {"Netto", amounts.net}})
-            SetFieldOrNull(m_rows[column], amount);
+            setFieldOrNull(m_rows[column], amount);
         m_rows.post();
     };
     const auto percent = [&](Currency part) {
@@ -113,7 +113,7 @@ bool TfrmRozbijSprzedaz::split()
 
 void TfrmRozbijSprzedaz::addPositions()
 {
-    const bool ledger = BooksOfFirm().kind == Books::Ledger;
+    const bool ledger = booksOfFirm().kind == Books::Ledger;
     std::vector<Position> positions;
     for (std::size_t i = 0; i < m_sold.size(); ++i)
         if (const VatRate rate = rateInForce(takingsRates[i], m_day); !m_sold[i].isZero())
@@ -125,7 +125,7 @@ void TfrmRozbijSprzedaz::addPositions()
                                  .gross = m_sold[i]});
     if (m_ledger.tblKsgPoz.state() == DatasetState::Insert)
         m_ledger.tblKsgPoz.cancel();
-    m_ledger.positions.AddPositions(positions, m_marks->contract());
+    m_ledger.positions.addPositions(positions, m_marks->contract());
 }
 
 bool TfrmRozbijSprzedaz::Execute(QWidget *parent)

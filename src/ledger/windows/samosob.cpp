@@ -12,7 +12,7 @@
 
 TfrmSamOsob::TfrmSamOsob(TdtmKsiega &ledger)
     : m_ledger(ledger), m_deduction(carDeduction(ledger.tblKsiega["Data wystawienia"].asDate())),
-      m_rate(rateInForce(VatRate::R23, ledger.current.VatRateDay())),
+      m_rate(rateInForce(VatRate::R23, ledger.current.dayOfVatRate())),
       m_row(database(),
             {{"Netto", FieldType::Currency},
              {"Vat", FieldType::Currency},
@@ -39,7 +39,7 @@ TfrmSamOsob::TfrmSamOsob(TdtmKsiega &ledger)
     m_source.setDataset(&m_row);
 
     m_kind->choose(1);
-    m_kind->setEnabled(ledger.current.Kind() != EntryKind::ServiceImport);
+    m_kind->setEnabled(ledger.current.kind() != EntryKind::ServiceImport);
     m_purpose->choose(0);
     const auto amounts = [this](const QString &title,
                                 std::initializer_list<std::pair<const char *, const char *>> rows) {
@@ -117,9 +117,9 @@ bool TfrmSamOsob::Execute(QWidget *parent)
     dialog.FirstControl = m_net;
     dialog.onOk = [this] {
         m_row.finishEdit();
-        m_ledger.positions.AddCar({.kind = m_ledger.current.Kind(),
+        m_ledger.positions.addCar({.kind = m_ledger.current.kind(),
                                    .purchase = m_kind->chosen() == 0,
-                                   .costColumn = otherCostsColumnOf(BooksOfFirm().kind),
+                                   .costColumn = otherCostsColumnOf(booksOfFirm().kind),
                                    .rate = m_rate,
                                    .purpose = m_purpose->chosen() == 0 ? Purpose::So : Purpose::Sm,
                                    .net = m_row["Netto"].asCurrency(),

@@ -13,7 +13,7 @@
 
 VatPage::VatPage(TdtmKsiega &ledger, DataSource &entry)
     : DetailsBox({}, ledger.tblKsgVat, {}), m_ledger(ledger),
-      m_mode(new ChoiceBox(entry, "Sposob rozlicz. vat", [&ledger] { return ledger.typed.VatModes(); })),
+      m_mode(new ChoiceBox(entry, "Sposob rozlicz. vat", [&ledger] { return ledger.typed.vatModes(); })),
       m_settled(new QzDBDate(entry, "Termin rozlicz. vat")), m_correction(new QCheckBox("&Korekta VAT"))
 {
     setFlat(true);
@@ -35,7 +35,7 @@ VatPage::VatPage(TdtmKsiega &ledger, DataSource &entry)
     });
     connect(m_correction, &QCheckBox::clicked, this, [this] { guarded([this] { switchCorrection(); }); });
 
-    offerChoices(*grid, ledger.current, {{"Rodzaj", &CurrentEntry::VatRowKinds}});
+    offerChoices(*grid, ledger.current, {{"Rodzaj", &CurrentEntry::vatRowKinds}});
     grid->paintCell = [this](CellPaint &cell) {
         if (source.rows()["Debt"].asBoolean() && !cell.selected)
             cell.color = Qt::red;
@@ -85,7 +85,7 @@ void VatPage::switchCorrection()
     const bool on = m_correction->isChecked();
     m_correction->setChecked(!on); // until the entry says so
     if (m_look.closed) // its rows stand; the box leads to those of later months, in an edit as for a payment
-        dataModule<TdtmPlatnosc>().EditDocument();
+        dataModule<TdtmPlatnosc>().startDocumentEdit();
     if (!m_ledger.tblKsiega.isEditing())
         return;
     if (!on && m_look.closed)

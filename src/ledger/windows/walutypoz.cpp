@@ -14,9 +14,9 @@ TfrmWalutyPoz::TfrmWalutyPoz(int currency, QWidget *parent) : TLPRForm(parent), 
     setWindowTitle("KURSY " + dataModule<TdtmWaluty>().CodeOf(currency));
     setWindowIcon(themeIcon("view-currency-list"));
     Table = &m_rates;
-    m_rates.SetOutTableName("KURSY WALUT");
+    m_rates.setOutTableName("KURSY WALUT");
     m_rates.on.newRecord += [this, currency] { m_rates["@I_WALUTY"] = currency; };
-    dataModule<TdtmWaluty>().KeepRateRules(m_rates);
+    dataModule<TdtmWaluty>().keepRateRules(m_rates);
     m_rates.WindowFilter = QString("[@I_WALUTY]=%1").arg(currency);
     HelpTopic = "1411";
     IniSection = "WalutyPoz";
@@ -24,11 +24,11 @@ TfrmWalutyPoz::TfrmWalutyPoz(int currency, QWidget *parent) : TLPRForm(parent), 
     NeedsFirm = false;
     DefaultIndexName = "IWaluta_Data";
     DefaultSearchField = "DATA";
-    GridColumn rate("KURS", 90, "Kurs" + perUnit(dataModule<TdtmWaluty>().UnitOf(currency)));
+    GridColumn rate("KURS", 90, "Kurs" + perUnit(dataModule<TdtmWaluty>().unitOf(currency)));
     rate.ownTitle = true;
     LGrid->setColumns({{"DATA", 90}, rate, {"Tabela", 140}});
-    AddFields({{"&Data", "DATA"}, {"&Kurs", "KURS"}, {"&Tabela", "Tabela"}});
-    setLabel(*Fields().control("KURS"), '&' + rate.title);
+    addFields({{"&Data", "DATA"}, {"&Kurs", "KURS"}, {"&Tabela", "Tabela"}});
+    setLabel(*entryFields().control("KURS"), '&' + rate.title);
 }
 
 int afterRates(int chosen, int current)

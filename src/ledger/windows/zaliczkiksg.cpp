@@ -70,7 +70,7 @@ TfrmZaliczkiKsg::TfrmZaliczkiKsg(QWidget *parent)
                                .arg(formatDate((*Table)["Data wystawienia"].asDate()));
         return list;
     };
-    m_make = AddButton({.icon = "dialog-ok-apply", .hint = "Rozlicz", .click = [this] { settle(); }});
+    m_make = addButton({.icon = "dialog-ok-apply", .hint = "Rozlicz", .click = [this] { settle(); }});
 
     m_filter.addField({"Kontrahent", FieldType::Text, 30}, Field::Kind::Lookup).lookup = {
         .from = "KONTRAH", .key = "@IKontrah", .fromKey = "@I", .result = "Skrot"};
@@ -80,9 +80,9 @@ TfrmZaliczkiKsg::TfrmZaliczkiKsg(QWidget *parent)
     m_filterSource.setDataset(&m_filter);
     auto *contractor = new QzDBLookupComboBox(m_filterSource, "Kontrahent");
     contractor->ListOrder = "Skrót nazwy";
-    contractor->OnKartotekaClick = ChooseContractor;
-    AddProperty("Kontrahent", contractor);
-    AddProperty({}, m_onlyOpen);
+    contractor->OnKartotekaClick = chooseContractor;
+    addProperty("Kontrahent", contractor);
+    addProperty({}, m_onlyOpen);
 }
 
 TfrmZaliczkiKsg::~TfrmZaliczkiKsg()
@@ -107,7 +107,7 @@ void TfrmZaliczkiKsg::FormShow()
     Table->setSqlLayer("needed", {});
     TLForm::FormShow();
     goToWanted();
-    FollowRow();
+    followRow();
 }
 
 /// The advance from which it opened, or the oldest one that its final invoice can settle.
@@ -170,9 +170,9 @@ void TfrmZaliczkiKsg::SetStatusBar()
     StatusBar->setText(5, m_onlyOpen->isChecked() ? " NIEROZLICZONE" : "");
 }
 
-void TfrmZaliczkiKsg::FollowRow()
+void TfrmZaliczkiKsg::followRow()
 {
-    TLForm::FollowRow();
+    TLForm::followRow();
     if (!Table->active())
         return;
     const bool settled = !Table->isEmpty() && isSettled();

@@ -19,7 +19,7 @@ public:
 protected:
     void FormShow() override;
     void FormClose() override;
-    void FollowRow() override;
+    void followRow() override;
     void AfterCallStatus() override;
     void CancelCallStatus() override { m_filter.cancel(); }
     void SetStatusBar() override;

@@ -33,7 +33,7 @@ TfrmZdarzenie::TfrmZdarzenie(QWidget *parent)
     IniSection = "Zdarzenie";
     DefaultIndexName = DefaultSearchField = "Zdarzenie";
     LGrid->setColumns({{"Zdarzenie", 330}, {"Stale", 50}});
-    AddFields({{"O&pis", "Zdarzenie"}, {"&Stałe", "Stale", "Podstawienia poniżej dotyczą wpisów z tym zdarzeniem"}});
+    addFields({{"O&pis", "Zdarzenie"}, {"&Stałe", "Stale", "Podstawienia poniżej dotyczą wpisów z tym zdarzeniem"}});
 
     auto *contract = new QzDBLookupComboBox(Source, "Kontrakt");
     contract->setObjectName("Kontrakt");
@@ -45,16 +45,16 @@ TfrmZdarzenie::TfrmZdarzenie(QWidget *parent)
         return box;
     };
     auto *rows = new QFormLayout(m_defaults);
-    auto *column = choice("@IKolumna", [this] { return columnsOfBooks(BooksOfFirm()); });
+    auto *column = choice("@IKolumna", [this] { return columnsOfBooks(booksOfFirm()); });
     column->setToolTip("Nr kolumny w księdze, w której jest księgowane to zdarzenie gospodarcze");
     rows->addRow("&Kolumna", column);
     rows->addRow("&Vat%", choice("Vat%", vatRates));
     rows->addRow("Ko&ntrakt", contract);
     rows->addRow("&Termin (dni)", new QzDBEdit(Source, "Termin"));
     rows->addRow("Ki&edy VAT", choice("Kiedy vat", groupedVatModes));
-    AddEntry({}, m_defaults);
+    addControl({}, m_defaults);
 
-    AddProperty("Pokaż", beside(m_fixed, m_others));
+    addProperty("Pokaż", beside(m_fixed, m_others));
     showKinds(true, true);
 }
 
@@ -71,9 +71,9 @@ void TfrmZdarzenie::FormShow()
     setControlReadOnly(*m_defaults->findChild<QWidget *>("Kontrakt"), firmsOwn);
 }
 
-void TfrmZdarzenie::FollowRow()
+void TfrmZdarzenie::followRow()
 {
-    TLPRForm::FollowRow();
+    TLPRForm::followRow();
     m_defaults->setVisible(Table->active() && !Table->isEmpty() && (*Table)["Stale"].asBoolean());
 }
 

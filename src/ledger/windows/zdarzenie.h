@@ -13,7 +13,7 @@ public:
 
 protected:
     void FormShow() override;
-    void FollowRow() override;
+    void followRow() override;
     bool LGridKeyDown(QKeyEvent &key) override;
     void ReadFormStatus() override;
     void AfterCallStatus() override;

@@ -78,7 +78,7 @@ TfrmTblMon::TfrmTblMon() : TblList(new QTreeWidget), StatusBar(new StatusPanels)
     });
     addCommand("Otwórz tabelę", [](QzTable &table) {
         if (table.EnsureOpen() && table.Window) // it shows no row that it hid before
-            table.ApplyFilterParts();
+            table.applyFilterParts();
     });
     addCommand("Odśwież", [this](QzTable &table) { m_files.remove(pathOf(table)); });
     TblList->addAction(QString())->setSeparator(true);
@@ -181,7 +181,7 @@ void TfrmTblMon::readOn()
 /// Of a closed table the figures of its last opening stay.
 void TfrmTblMon::showTable(const QzTable &table, QTreeWidgetItem &item) const
 {
-    item.setText(Caption, table.active() && !table.OutTableName().isEmpty() ? table.OutTableName() : table.tableName());
+    item.setText(Caption, table.active() && !table.outTableName().isEmpty() ? table.outTableName() : table.tableName());
     item.setText(File, table.tableName());
     item.setText(Active, mark(table.active()));
     item.setText(Size, "0");

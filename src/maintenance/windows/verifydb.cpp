@@ -89,7 +89,7 @@ bool TVerifyDbF::Execute(Verification &verification, bool hasFirm, const std::fu
     return exec() == Accepted;
 }
 
-void TVerifyDbF::ShowFirm(const QString &name)
+void TVerifyDbF::showFirm(const QString &name)
 {
     DaneAktualnejFirmy->setText(name.isEmpty() ? "Aktualna firma" : "Firma " + QString(name).replace("&", "&&"));
     if (name.isEmpty())

@@ -21,7 +21,7 @@ public:
     bool Execute(Verification &verification, bool hasFirm, const std::function<void()> &closeDatabase);
 
     /// Offers this firm in place of the current one; "" offers that again.
-    void ShowFirm(const QString &name);
+    void showFirm(const QString &name);
 
     void reject() override; ///< during the run: asks for a break
 

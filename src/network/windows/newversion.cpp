@@ -41,7 +41,7 @@ bool ProgramRelease::isNewerThan(const QString &otherVersion, const QDateTime &o
 static QString addressOf(const QString &file)
 {
     return QString("https://%1/Service/%2/%3/%4")
-        .arg(ServiceHost(), QCoreApplication::applicationName(), QCoreApplication::applicationVersion().left(3), file);
+        .arg(serviceHost(), QCoreApplication::applicationName(), QCoreApplication::applicationVersion().left(3), file);
 }
 
 /// What is new in it can be missing.
@@ -78,9 +78,9 @@ void CheckForUpdates()
     fetchNewestVersion(false);
 }
 
-void ShowNewestVersion()
+void showNewestVersion()
 {
-    ServiceHost();
+    serviceHost();
     RequireInternet();
     fetchNewestVersion(true);
 }

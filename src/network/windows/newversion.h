@@ -18,4 +18,4 @@ struct ProgramRelease {
 // Both only tell that a newer program exists: updates come by the system's packages.
 
 void CheckForUpdates(); ///< once a day, unless the user doesn't want to know
-void ShowNewestVersion(); ///< the user asks; throws when the service is not set up
+void showNewestVersion(); ///< the user asks; throws when the service is not set up

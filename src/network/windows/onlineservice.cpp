@@ -31,7 +31,7 @@ bool mainHostAnswers()
     static std::optional<bool> answers;
     if (!answers)
         try {
-            askByHttps(QNetworkRequest("https://" + ServiceHost() + "/service"));
+            askByHttps(QNetworkRequest("https://" + serviceHost() + "/service"));
             answers = true;
         } catch (const Error &) {
             answers = false;
@@ -51,24 +51,24 @@ QHash<QString, QString> call(const QString &operation, const QList<std::pair<QSt
 
 bool isServiceSetUp()
 {
-    return !AdministratorsIniReadString(section, u"Host").isEmpty();
+    return !administratorsIniReadString(section, u"Host").isEmpty();
 }
 
-QString ServiceHost()
+QString serviceHost()
 {
     if (!isServiceSetUp())
         refuse();
-    return AdministratorsIniReadString(section, u"Host");
+    return administratorsIniReadString(section, u"Host");
 }
 
 bool hasWebPage(const QString &setting)
 {
-    return !AdministratorsIniReadString(section, setting).isEmpty();
+    return !administratorsIniReadString(section, setting).isEmpty();
 }
 
-void OpenWebPage(const QString &setting)
+void openWebPage(const QString &setting)
 {
-    const QString site = AdministratorsIniReadString(section, setting);
+    const QString site = administratorsIniReadString(section, setting);
     if (site.isEmpty())
         refuse();
     const QUrl address = QUrl::fromUserInput(site);
@@ -79,7 +79,7 @@ void OpenWebPage(const QString &setting)
 
 QString ServiceEndpoint(ServiceAddress kind)
 {
-    const QString host = ServiceHost();
+    const QString host = serviceHost();
     struct Paths {
         const char *onMain;
         const char *onSecond;
@@ -91,7 +91,7 @@ QString ServiceEndpoint(ServiceAddress kind)
     const Paths &path = paths[int(kind)];
     if (mainHostAnswers())
         return "https://" + host + path.onMain;
-    return "https://" + (path.secondHost ? AdministratorsIniReadString(section, u"Host2") : host) + path.onSecond;
+    return "https://" + (path.secondHost ? administratorsIniReadString(section, u"Host2") : host) + path.onSecond;
 }
 
 void download(const QString &address, const std::function<void(const QByteArray &file, const QString &fault)> &done)
@@ -114,7 +114,7 @@ void download(const QString &address, const std::function<void(const QByteArray 
     network.release()->setParent(QCoreApplication::instance());
 }
 
-QByteArray FetchFile(const QString &address)
+QByteArray fetchOrThrow(const QString &address)
 {
     return askByHttps(QNetworkRequest(address));
 }
@@ -122,7 +122,7 @@ QByteArray FetchFile(const QString &address)
 QByteArray DownloadFile(const QString &address)
 {
     try {
-        return FetchFile(address);
+        return fetchOrThrow(address);
     } catch (const Error &error) {
         ErrorMsg("Przerwano pobieranie danych ze strony " + address
                  + "\r\nSprawdź czy masz połączenie z internetem.\r\nJeżeli używasz serwera proxy sprawdź poprawność "

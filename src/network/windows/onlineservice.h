@@ -12,18 +12,18 @@
 
 enum class ServiceAddress { Soap, Web, Data };
 bool isServiceSetUp();
-QString ServiceHost();
+QString serviceHost();
 QString ServiceEndpoint(ServiceAddress kind);
 
 bool hasWebPage(const QString &setting);
-void OpenWebPage(const QString &setting); ///< "Strona" or "Forum", in the browser
+void openWebPage(const QString &setting); ///< "Strona" or "Forum", in the browser
 
 /// Fetches a file while the program goes on; then `done` gets it, or what went wrong.
 void download(const QString &address, const std::function<void(const QByteArray &file, const QString &fault)> &done);
 
 /// Fetches a file and waits for it. A failure is told to the user, and ends the operation with `AbortError`.
 QByteArray DownloadFile(const QString &address);
-QByteArray FetchFile(const QString &address); ///< the same, but a failure is thrown
+QByteArray fetchOrThrow(const QString &address); ///< the same, but a failure is thrown
 
 struct Recommendation {
     bool promotion = false;

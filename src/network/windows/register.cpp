@@ -8,28 +8,28 @@
 
 void registerNetworkWindows(WindowRegistry &windows)
 {
-    fetchFile() = FetchFile;
+    fetchFile() = fetchOrThrow;
     windows.add({.name = "actStrona",
                  .caption = "Strona w internecie",
                  .icon = "globe",
                  .menu = "Pomo&c",
                  .place = 220,
                  .visible = [] { return hasWebPage("Strona"); },
-                 .run = [] { OpenWebPage("Strona"); }});
+                 .run = [] { openWebPage("Strona"); }});
     windows.add({.name = "actForum",
                  .caption = "Forum użytkowników",
                  .icon = "group",
                  .menu = "Pomo&c",
                  .place = 225,
                  .visible = [] { return hasWebPage("Forum"); },
-                 .run = [] { OpenWebPage("Forum"); }});
+                 .run = [] { openWebPage("Forum"); }});
     windows.add({.name = "actAktualizacja",
                  .caption = "&Aktualizacja programu",
                  .icon = "update-none",
                  .menu = "&Zbiory/&Narzędzia",
                  .place = 420,
                  .right = "NAD",
-                 .run = ShowNewestVersion});
+                 .run = showNewestVersion});
     windows.add({.name = "actPolec",
                  .kind = ModuleWindow::Kind::Dialog,
                  .caption = "Poleć znajomemu",

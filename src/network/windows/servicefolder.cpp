@@ -20,7 +20,7 @@ ServiceFolder::ServiceFolder(const QString &folder)
     if (QUrl(address).scheme() != "https")
         throw Error("Adres " + address + " nie zapewnia bezpiecznego połączenia (https).");
     m_folder = address + (address.endsWith(u'/') ? "" : "/") + folder + '/';
-    m_network.setProxy(ServiceProxy());
+    m_network.setProxy(serviceProxy());
 }
 
 QString ServiceFolder::server(const QString &address)

@@ -38,34 +38,36 @@ TNotyKoF::TNotyKoF(QWidget *parent)
             rows->addWidget(control);
         return box;
     };
-    QWidget *sellersNip = Fields().make({"", "SprzedawcaNip", "NIP sprzedawcy"});
-    QWidget *seller = beside(Fields().make({"", "Kontrahent", "Skrót nazwy sprzedawcy"}), sellersNip);
-    QWidget *addressee = Fields().make({"", "Adresat", "Skrót nazwy adresata"});
+    QWidget *sellersNip = entryFields().make({"", "SprzedawcaNip", "NIP sprzedawcy"});
+    QWidget *seller = beside(entryFields().make({"", "Kontrahent", "Skrót nazwy sprzedawcy"}), sellersNip);
+    QWidget *addressee = entryFields().make({"", "Adresat", "Skrót nazwy adresata"});
     const QList<FromCard> taken{{"@IKontrahent", "Sprzedawca", "Dane"},
                                 {"@IAdresat", "AdresatDane", "Dane"},
                                 {"@IAdresat", "AdresatNIP", "Nip"}};
     for (const char *contractor : {"Kontrahent", "Adresat"})
-        offerContractors(*Fields().control(contractor), "Skrot", taken);
+        offerContractors(*entryFields().control(contractor), "Skrot", taken);
     offerContractors(*sellersNip, "Nip");
     static_cast<QzDBLookupComboBox *>(sellersNip)->Kartoteka = false;
 
-    AddEntry({}, beside(Fields().block({{"&Data wystawienia", "Data"}}), makeNumber()));
-    AddEntry({}, Fields().block({{"&Wystawił", "Wystawil"}}));
-    AddEntry({},
-             Fields().block({{"N&umer", "NumerDoc"}, {"data wystaw&ienia", "DataDoc"}, {"data sprzeda&ży", "DataSp"}},
+    addControl({}, beside(entryFields().block({{"&Data wystawienia", "Data"}}), makeNumber()));
+    addControl({}, entryFields().block({{"&Wystawił", "Wystawil"}}));
+    addControl(
+        {},
+        entryFields().block({{"N&umer", "NumerDoc"}, {"data wystaw&ienia", "DataDoc"}, {"data sprzeda&ży", "DataSp"}},
                             3, "Dane korygowanego dokumentu"));
-    AddEntry({},
-             beside(party("Nabywca",
-                          {Fields().make({"", "Dane", "Pełna nazwa i adres nabywcy", 4}), shownField(Source, "Nip")}),
-                    party("Sprzedawca", {seller, Fields().make({"", "Sprzedawca", "", 4})})));
-    AddEntry({},
-             party("Adresat",
-                   {beside(addressee, Fields().make({"", "AdresatNIP", "NIP adresata"})),
-                    Fields().make({"", "AdresatDane", "", 3})}));
-    AddEntry({},
-             beside(party("Treść korygowana", {Fields().make({"", "Bledna", "", 5})}),
-                    party("Treść prawidłowa", {Fields().make({"", "Poprawna", "", 5})})));
-    FirstEntryControl = Fields().control("Data");
+    addControl(
+        {},
+        beside(party("Nabywca",
+                     {entryFields().make({"", "Dane", "Pełna nazwa i adres nabywcy", 4}), shownField(Source, "Nip")}),
+               party("Sprzedawca", {seller, entryFields().make({"", "Sprzedawca", "", 4})})));
+    addControl({},
+               party("Adresat",
+                     {beside(addressee, entryFields().make({"", "AdresatNIP", "NIP adresata"})),
+                      entryFields().make({"", "AdresatDane", "", 3})}));
+    addControl({},
+               beside(party("Treść korygowana", {entryFields().make({"", "Bledna", "", 5})}),
+                      party("Treść prawidłowa", {entryFields().make({"", "Poprawna", "", 5})})));
+    FirstEntryControl = entryFields().control("Data");
 }
 
 // --- Number
@@ -100,9 +102,9 @@ void TNotyKoF::followAutoLayout()
     setControlReadOnly(*m_number, m_number->fieldName() == "@Uklad" && automatic);
 }
 
-void TNotyKoF::FollowRow()
+void TNotyKoF::followRow()
 {
-    TLPRForm::FollowRow();
+    TLPRForm::followRow();
     followAutoLayout();
 }
 
@@ -130,13 +132,13 @@ void TNotyKoF::makeSettings()
         "numeracji.");
     m_chronological->setToolTip("Jeżeli pole to zostanie zaznaczone, to system nie pozwoli na wypisanie \r\nnoty, "
                                 "jeżeli została już wypisana inna nota z późniejszą datą.");
-    AddProperty("Ukła&d", m_pattern);
-    AddProperty("W &roku", m_year);
-    AddProperty("W mie&siącu", m_month);
-    AddProperty("&Pierwszy", m_first);
-    AddProperty({}, m_allowGaps);
-    AddProperty({}, m_chronological);
-    AddProperty("Ma&kieta", m_layout);
+    addProperty("Ukła&d", m_pattern);
+    addProperty("W &roku", m_year);
+    addProperty("W mie&siącu", m_month);
+    addProperty("&Pierwszy", m_first);
+    addProperty({}, m_allowGaps);
+    addProperty({}, m_chronological);
+    addProperty("Ma&kieta", m_layout);
 }
 
 void TNotyKoF::BeforeCallStatus()
@@ -197,7 +199,7 @@ void TNotyKoF::AfterDefaultParameters()
 void TNotyKoF::CopyRecord()
 {
     TLPRForm::CopyRecord();
-    m_notes.CopyNote();
+    m_notes.copyNote();
 }
 
 void TNotyKoF::PrintMenuPopup()

@@ -19,7 +19,7 @@ public:
     void StLocBtnClick() override;
 
 protected:
-    void FollowRow() override;
+    void followRow() override;
     void CopyRecord() override;
     void PrintMenuPopup() override;
     void BeforeCallStatus() override;

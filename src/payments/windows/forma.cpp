@@ -4,9 +4,9 @@
 
 TfrmForma::TfrmForma(QWidget *parent) : TLPRForm(parent)
 {
-    BeDictionary(dataModule<TdtmPlatnosc>().tblForma, "Forma", "1409", "Forma");
+    beDictionary(dataModule<TdtmPlatnosc>().tblForma, "Forma", "1409", "Forma");
     IniKind = 2;
     LGrid->setColumns({{"Forma", 200}, {"FormaZaplacono", 300, "Wydruk po zapłaceniu"}});
 
-    AddFields({{"&Forma", "Forma"}, {"&Wydruk po zapłaceniu", "FormaZaplacono"}});
+    addFields({{"&Forma", "Forma"}, {"&Wydruk po zapłaceniu", "FormaZaplacono"}});
 }

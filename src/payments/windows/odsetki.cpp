@@ -15,14 +15,14 @@
 
 TfrmOdsetkiN::TfrmOdsetkiN(QWidget *parent) : TLPRForm(parent)
 {
-    BeDictionary(dataModule<TdtmPlatnosc>().tblOdsetki, "OdsetkiN", "odsetki", {});
+    beDictionary(dataModule<TdtmPlatnosc>().tblOdsetki, "OdsetkiN", "odsetki", {});
     IniKind = 2;
     LGrid->setColumns({{"Od", 90}, {"Do", 90}, {"Wartość %", 90}, {"@Rodzaj", 120, "Rodzaj"}});
 
-    AddEntry("Od d&nia", new QzDBDate(Source, "Od"));
-    AddEntry("&Do dnia", new QzDBDate(Source, "Do"));
-    AddEntry("&Wartość (% w skali roku)", new CalcEdit(Source, "Wartość %"));
-    AddEntry("&Rodzaj", new QzDBComboBox(Source, "@Rodzaj"));
+    addControl("Od d&nia", new QzDBDate(Source, "Od"));
+    addControl("&Do dnia", new QzDBDate(Source, "Do"));
+    addControl("&Wartość (% w skali roku)", new CalcEdit(Source, "Wartość %"));
+    addControl("&Rodzaj", new QzDBComboBox(Source, "@Rodzaj"));
 }
 
 TfrmCalcOdsetki::TfrmCalcOdsetki(QWidget *parent)
@@ -69,9 +69,9 @@ bool TfrmCalcOdsetki::eventFilter(QObject *field, QEvent *event)
 
 void TfrmCalcOdsetki::compute()
 {
-    const InterestRules rules = dataModule<TdtmPlatnosc>().InterestRulesOf(InterestKind(m_kind->currentIndex()));
+    const InterestRules rules = dataModule<TdtmPlatnosc>().interestRulesOf(InterestKind(m_kind->currentIndex()));
     const QDate due = m_due->date(), paid = m_paid->date();
-    const InterestRate *first = RateOn(rules.rates, due.addDays(1)), *last = RateOn(rules.rates, paid);
+    const InterestRate *first = rateOn(rules.rates, due.addDays(1)), *last = rateOn(rules.rates, paid);
     const Currency interest = CalcLateInterest(rules, m_amount->value(), due, paid);
     const int days = DaysLate(due, paid, rules.freeDays);
     m_days->setText(QString::number(days));

@@ -51,7 +51,7 @@ TfrmEwidZUSDruk::TfrmEwidZUSDruk(QWidget *parent)
 QList<int> TfrmEwidZUSDruk::chosenOwners() const
 {
     if (m_owners->chosen() == CurrentOwnerOnly)
-        return {CurrentOwner()};
+        return {currentOwner()};
     QList<int> owners;
     const QzTable &all = DM().OwnerT;
     for (int row = 0; row < all.recordCount(); ++row) {
@@ -83,5 +83,5 @@ void TfrmEwidZUSDruk::print()
             choice.types << type;
     }
     accept();
-    PrintZusStatement(choice);
+    printZusStatement(choice);
 }

@@ -9,7 +9,7 @@ public:
 
 protected:
     bool isFiled() const override { return isLastOfYear(); }
-    void FollowRow() override;
+    void followRow() override;
     void PrintMenuPopup() override;
     void GridPopupMenuPopup() override;
 

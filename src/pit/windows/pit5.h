@@ -10,7 +10,7 @@ public:
 protected:
     bool isFiled() const override { return m_settlement == TaxKind::Pit5L && isLastOfYear(); }
     void FormShow() override;
-    void FollowRow() override;
+    void followRow() override;
     void PrintMenuPopup() override;
     void GridPopupMenuPopup() override;
 

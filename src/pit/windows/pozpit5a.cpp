@@ -15,7 +15,7 @@ TfrmPozPit5A::TfrmPozPit5A(QWidget *parent) : TLPRForm(parent)
                        {"Koszty", 110},
                        {"Dochod", 110},
                        {"Strata", 110}});
-    AddFields({{"&Firma", "Firma"},
+    addFields({{"&Firma", "Firma"},
                {"Przychody &z", "Rodzaj"},
                {"&Udział %", "Udzial"},
                {"&Przychód", "Przychod"},
@@ -31,7 +31,7 @@ void TfrmPozPit5A::FormShow()
     TLPRForm::FormShow();
 }
 
-QString TfrmPozPit5A::SumText(const Field &field, Currency sum) const
+QString TfrmPozPit5A::shownSum(const Field &field, Currency sum) const
 {
-    return field.name() == "Udzial" || field.name() == "Rodzaj" ? QString() : TLPRForm::SumText(field, sum);
+    return field.name() == "Udzial" || field.name() == "Rodzaj" ? QString() : TLPRForm::shownSum(field, sum);
 }

@@ -10,5 +10,5 @@ public:
 
 protected:
     void FormShow() override;
-    QString SumText(const Field &field, Currency sum) const override;
+    QString shownSum(const Field &field, Currency sum) const override;
 };

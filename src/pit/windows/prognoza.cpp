@@ -68,8 +68,8 @@ void TfrmPrognoza::print()
 
 void TfrmPrognoza::set()
 {
-    checkTaxPeriods(CurrentOwner(), m_year->value());
-    const FixedAdvance advance = fixedAdvanceFor(CurrentOwner(), m_base->value(), m_year->value());
+    checkTaxPeriods(currentOwner(), m_year->value());
+    const FixedAdvance advance = fixedAdvanceFor(currentOwner(), m_base->value(), m_year->value());
     if (!confirmed(QString("Czy chcesz ustawić temu właścicielowi uproszczoną formę odprowadzania zaliczek na podatek "
                            "PIT-5%1 i stałą miesięczną kwotę zaliczki w wysokości %2 PLN?")
                        .arg(advance.linear ? "L" : "", formatAmount(advance.amount))))

@@ -14,12 +14,12 @@ TfrmPrzychody::TfrmPrzychody(QWidget *parent) : TLPRForm(parent)
     HelpTopic = "308";
     CanDeleteHighlighted = false;
     LGrid->setColumns({{"Firma", 260}, {"Ksiegowosc", 200}, {"RodzajPodatnika", 120}, {"NIP", 110}});
-    AddEntry("Firma", shownField(Source, "Firma"));
+    addControl("Firma", shownField(Source, "Firma"));
     auto *shares =
         new DetailsBox("Udziały", dataModule<TdtmPIT>().tblUdzialy, {{"Od", 110}, {"Do", 110}, {"Udzial", 90}});
     shares->navigator->hide();
     shares->grid->setMinimumWidth(350);
-    AddEntry({}, shares);
+    addControl({}, shares);
 }
 
 void TfrmPrzychody::FormShow()

@@ -39,10 +39,10 @@ TaxItemsWindow::TaxItemsWindow(TaxKind settlement, QWidget *parent)
                            {"Remanent", 80},
                            {"Wpisany", 70}});
     m_period->addItems({"aktualny miesiąc", "narastająco"});
-    AddProperty("Okres", m_period);
-    AddProperty("Firma", m_firm);
+    addProperty("Okres", m_period);
+    addProperty("Firma", m_firm);
     m_firm->addItem("WSZYSTKIE");
-    m_fromBooks = AddButton(
+    m_fromBooks = addButton(
         {.icon = "edit-undo", .hint = "Kwoty z ksiąg firmy w miejsce wpisanych", .click = [this] { takeFromBooks(); }});
     makeEntry();
 }
@@ -51,7 +51,7 @@ void TaxItemsWindow::makeEntry()
 {
     const auto shown = [this](const char *label, const char *field) {
         QWidget *control = shownField(Source, field);
-        AddEntry(label, control);
+        addControl(label, control);
     };
     shown("Firma", "Firma");
     shown("Okres", "Okres");
@@ -60,12 +60,12 @@ void TaxItemsWindow::makeEntry()
     shown("Udział %", "Udzial");
     shown("Przychody z", "Rodzaj");
     if (m_settlement != TaxKind::Pit28) {
-        AddEntry({},
-                 amountsBlock(Fields(), Source, "Dochód/strata", {"ogółem", "wg udziału"},
-                              {{"Przychód", {"F_przychod", "=W_przychod"}},
-                               {"Koszty", {"F_koszty", "=W_koszty"}},
-                               {"Dochód", {"=F_dochod", "=W_dochod"}},
-                               {"Strata", {"=F_strata", "=W_strata"}}}));
+        addControl({},
+                   amountsBlock(entryFields(), Source, "Dochód/strata", {"ogółem", "wg udziału"},
+                                {{"Przychód", {"F_przychod", "=W_przychod"}},
+                                 {"Koszty", {"F_koszty", "=W_koszty"}},
+                                 {"Dochód", {"=F_dochod", "=W_dochod"}},
+                                 {"Strata", {"=F_strata", "=W_strata"}}}));
         return;
     }
     const auto byRate = [this](const QString &title, const QString &mark, const QString &whose) {
@@ -76,11 +76,11 @@ void TaxItemsWindow::makeEntry()
         for (const char *rate : {"3,0%", "5,5%", "8,5%", "10%", "17%", "20%"})
             add(rate, mark, 'p' + QString::number(lines.size() + 1));
         add("Razem", "=", "razem");
-        return amountsBlock(Fields(), Source, title, {"ewid.", "art.17"}, lines);
+        return amountsBlock(entryFields(), Source, title, {"ewid.", "art.17"}, lines);
     };
-    AddEntry({},
-             beside(byRate("Przychód według stawki", "", "F"),
-                    byRate("Przychód przypadający na podatnika według stawki", "=", "W")));
+    addControl({},
+               beside(byRate("Przychód według stawki", "", "F"),
+                      byRate("Przychód przypadający na podatnika według stawki", "=", "W")));
 }
 
 const QzTable &TaxItemsWindow::declaration() const
@@ -90,7 +90,7 @@ const QzTable &TaxItemsWindow::declaration() const
 
 void TaxItemsWindow::FormShow()
 {
-    const Row row = CurrentRow(declaration());
+    const Row row = currentRow(declaration());
     BaseCaption = QString(m_settlement == TaxKind::Pit28       ? "Przychody do PIT28 - "
                               : m_settlement == TaxKind::Pit5L ? "Dochody do PIT5L - "
                                                                : "Dochody do PIT5 - ")
@@ -98,20 +98,20 @@ void TaxItemsWindow::FormShow()
     setWindowTitle(BaseCaption);
     m_firm->clear();
     m_firm->addItem("WSZYSTKIE", 0);
-    for (const IncomeSource &source : SourcesOf(CurrentOwner()))
+    for (const IncomeSource &source : sourcesOf(currentOwner()))
         m_firm->addItem(source.name, source.firm);
     TLPRForm::FormShow();
 }
 
-void TaxItemsWindow::FollowRow()
+void TaxItemsWindow::followRow()
 {
-    TLPRForm::FollowRow();
+    TLPRForm::followRow();
     m_fromBooks->setEnabled(Table->active() && !Table->isEditing() && (*Table)["Wpisany"].asBoolean());
 }
 
 void TaxItemsWindow::takeFromBooks()
 {
-    dataModule<TdtmPIT>().TakeFromBooks(*Table);
+    dataModule<TdtmPIT>().takeFromBooks(*Table);
 }
 
 bool TaxItemsWindow::FormKeyDown(QKeyEvent &key)
@@ -131,7 +131,7 @@ void TaxItemsWindow::GridPopupMenuPopup()
 
 void TaxItemsWindow::AfterCallStatus()
 {
-    const Row row = CurrentRow(declaration());
+    const Row row = currentRow(declaration());
     Table->PropertiesFilter = QString("([Rok]=%1)AND([Miesiac]%2%3)")
                                   .arg(row["Rok"].asInteger())
                                   .arg(m_period->currentIndex() == 1 ? "<=" : "=")
@@ -149,7 +149,7 @@ void TaxItemsWindow::SetStatusBar()
     StatusBar->setText(6, "Firma: " + PolishUpperCase(m_firm->currentText()));
 }
 
-QString TaxItemsWindow::SumText(const Field &field, Currency sum) const
+QString TaxItemsWindow::shownSum(const Field &field, Currency sum) const
 {
-    return field.name() == "Udzial" ? QString() : TLPRForm::SumText(field, sum);
+    return field.name() == "Udzial" ? QString() : TLPRForm::shownSum(field, sum);
 }

@@ -11,12 +11,12 @@ public:
 
 protected:
     void FormShow() override;
-    void FollowRow() override;
+    void followRow() override;
     void AfterCallStatus() override;
     void SetStatusBar() override;
     void GridPopupMenuPopup() override;
     bool FormKeyDown(QKeyEvent &key) override;
-    QString SumText(const Field &field, Currency sum) const override;
+    QString shownSum(const Field &field, Currency sum) const override;
 
 private:
     void makeEntry();

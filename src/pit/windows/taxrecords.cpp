@@ -22,15 +22,15 @@ TaxRecordsWindow::TaxRecordsWindow(TaxKind settlement, QWidget *parent)
     : DeclarationsWindow(parent), m_settlement(settlement)
 {
     Table = &dataModule<TdtmPIT>().rowsOf(settlement);
-    AddButton({.icon = "view-list-details",
+    addButton({.icon = "view-list-details",
                .hint = settlement == TaxKind::Pit5 ? "Dochody z działalności/najmu"
                    : settlement == TaxKind::Pit5L  ? "Dochody z działalności"
                                                    : "Przychody z działalności/najmu",
                .click = [this] { showItems(); }});
-    AddButton({.icon = "view-financial-account-cash", .hint = "Przelewy z podatkiem i składkami ZUS", .click = [this] {
+    addButton({.icon = "view-financial-account-cash", .hint = "Przelewy z podatkiem i składkami ZUS", .click = [this] {
                    pay();
                }});
-    MakeCommands();
+    makeCommands();
 }
 
 IncomeTax TaxRecordsWindow::kindOfTax() const
@@ -43,7 +43,7 @@ IncomeTax TaxRecordsWindow::kindOfTax() const
 void TaxRecordsWindow::pay()
 {
     followBooks();
-    PayIncomeTax(*Table, kindOfTax(), this);
+    payIncomeTax(*Table, kindOfTax(), this);
 }
 
 void TaxRecordsWindow::OpenForOwner()
@@ -51,8 +51,8 @@ void TaxRecordsWindow::OpenForOwner()
     if (WorkingPeriodBegin().year() != WorkingPeriodEnd().year())
         return ErrorMsg("Wybierz najpierw konkretny rok w bieżącym okresie przeglądania (F12 lub menu Ustawienia - "
                         "Bieżąca data i okres).");
-    CheckTaxModesCoverYear(m_settlement, Year());
-    dataModule<TdtmPIT>().OpenYear(m_settlement, Year());
+    checkTaxModesCoverYear(m_settlement, year());
+    dataModule<TdtmPIT>().openYear(m_settlement, year());
     ShowModalView();
 }
 
@@ -70,11 +70,11 @@ void TaxRecordsWindow::AfterCallStatus()
         Table->PropertiesFilter = m_settlement == TaxKind::Pit5L ? "[@PIT5L]=True" : "[@PIT5L]=False";
 }
 
-QString TaxRecordsWindow::SumText(const Field &field, Currency sum) const
+QString TaxRecordsWindow::shownSum(const Field &field, Currency sum) const
 {
     const bool isSum = field.name() != "P_podstawa"
         && (field.name().size() < 2 || field.name()[1] != u'_' || field.name() == "T_do_zaplaty");
-    return isSum ? DeclarationsWindow::SumText(field, sum) : QString();
+    return isSum ? DeclarationsWindow::shownSum(field, sum) : QString();
 }
 
 void TaxRecordsWindow::showItems()
@@ -96,34 +96,34 @@ void TaxRecordsWindow::GridPopupMenuPopup()
     addEntry(*GridPopupMenu, m_settlement == TaxKind::Pit28 ? "Przychody" : "Dochody", [this] { showItems(); });
     if (m_settlement != TaxKind::Pit5)
         addEntry(*GridPopupMenu, "Historia e-deklaracji",
-                 [this] { TfrmEdekHist::ShowPitHistory((*Table)["Rok"].asInteger(), CurrentOwner()); });
+                 [this] { TfrmEdekHist::ShowPitHistory((*Table)["Rok"].asInteger(), currentOwner()); });
 }
 
 int TaxRecordsWindow::firstMonth() const
 {
-    const QDate begun = firstBusinessDay(SourcesOf(CurrentOwner()));
-    return begun.year() == Year() ? begun.month() - 1 : 0;
+    const QDate begun = firstBusinessDay(sourcesOf(currentOwner()));
+    return begun.year() == year() ? begun.month() - 1 : 0;
 }
 
 QStringList TaxRecordsWindow::doubtsBeforeClosing()
 {
-    const Row row = CurrentRow(*Table);
-    return ::doubtsBeforeClosing(TaxYear(CurrentOwner(), m_settlement, row["Rok"].asInteger()), m_settlement, row);
+    const Row row = currentRow(*Table);
+    return ::doubtsBeforeClosing(TaxYear(currentOwner(), m_settlement, row["Rok"].asInteger()), m_settlement, row);
 }
 
 QString TaxRecordsWindow::waitingTransfer() const
 {
-    return ::waitingTransfer(linkOf(CurrentRow(*Table), kindOfTax()), firmsThatPayFor(CurrentOwner()));
+    return ::waitingTransfer(linkOf(currentRow(*Table), kindOfTax()), firmsThatPayFor(currentOwner()));
 }
 
 bool TaxRecordsWindow::isOutdated() const
 {
-    return dataModule<TdtmPIT>().IsOutdated();
+    return dataModule<TdtmPIT>().booksChanged();
 }
 
 void TaxRecordsWindow::reckonAnew()
 {
-    dataModule<TdtmPIT>().OpenYear(m_settlement, (*Table)["Rok"].asInteger());
+    dataModule<TdtmPIT>().openYear(m_settlement, (*Table)["Rok"].asInteger());
 }
 
 // --- Amounts that the program proposes
@@ -140,14 +140,14 @@ void TaxRecordsWindow::makeMarks(const QStringList &fields)
 }
 
 /// Payments that stand in the register are entered there.
-void TaxRecordsWindow::FollowRow()
+void TaxRecordsWindow::followRow()
 {
-    DeclarationsWindow::FollowRow();
+    DeclarationsWindow::followRow();
     if (!Table->active() || Table->isEmpty())
         return;
-    const bool registered = UsesZusRegisterAt(CurrentRow(DM().OwnerT), (*Table)["@Data"].asDate());
+    const bool registered = UsesZusRegisterAt(currentRow(DM().OwnerT), (*Table)["@Data"].asDate());
     for (const char *column : {"O0_spoleczne", "L0_zdrowotne"})
-        if (QWidget *control = Fields().control(column)) {
+        if (QWidget *control = entryFields().control(column)) {
             setControlReadOnly(*control, registered);
             if (registered)
                 control->setToolTip("Kwota przepisana z ewidencji składek ZUS");
@@ -167,14 +167,14 @@ void TaxRecordsWindow::printCorrectionReason(Declaration declaration, const QStr
     ProgIniWriteString(section, key, EncodeLineBreaks(reason));
     declaration.options.correction = true;
     declaration.options.reason = reason;
-    ShowDeclaration(PrintKind::OrdZu, declaration);
+    showDeclaration(PrintKind::OrdZu, declaration);
 }
 
 Declaration TaxRecordsWindow::yearsReturn() const
 {
-    Declaration declaration = annualDeclaration(CurrentRow(*Table));
+    Declaration declaration = annualDeclaration(currentRow(*Table));
     declaration.options.correction =
-        WasFiled(*Table, m_settlement == TaxKind::Pit28 ? EdekTyp::Pit28 : EdekTyp::Pit36L);
+        wasFiled(*Table, m_settlement == TaxKind::Pit28 ? EdekTyp::Pit28 : EdekTyp::Pit36L);
     return declaration;
 }
 
@@ -185,9 +185,9 @@ void TaxRecordsWindow::send(EdekTyp type, void (*write)(const QString &path, con
                             + (isQuarterly() ? "czwarty kwartał." : "miesiąc grudzień.")
                                            : "E-deklarację roczną PIT36 można wysłać tylko za miesiąc grudzień, oraz "
                                              "gdy wybranym trybem rozliczania jest PIT-5L");
-    if (IsUnderway(*Table, type))
-        return SignAndSend(*Table, type);
-    CheckMaySend();
+    if (isUnderway(*Table, type))
+        return signAndSend(*Table, type);
+    checkMaySend();
     if (Declaration declaration = yearsReturn(); askAnnualOptions(declaration, false, this))
-        FileDeclaration(type, declaration.options.correction, [&](const QString &file) { write(file, declaration); });
+        fileDeclaration(type, declaration.options.correction, [&](const QString &file) { write(file, declaration); });
 }

@@ -32,11 +32,11 @@ protected:
     void makeMarks(const QStringList &fields);
 
     void FormShow() override;
-    void FollowRow() override;
+    void followRow() override;
     void GridPopupMenuPopup() override;
     void AfterCallStatus() override;
-    QString SumText(const Field &field, Currency sum) const override;
-    bool isQuarterly() const override { return taxPeriodOf(CurrentRow(*Table)).quarterly; }
+    QString shownSum(const Field &field, Currency sum) const override;
+    bool isQuarterly() const override { return taxPeriodOf(currentRow(*Table)).quarterly; }
     int firstMonth() const override;
     QStringList doubtsBeforeClosing() override;
     QString waitingTransfer() const override;

@@ -39,12 +39,12 @@ TfrmZusOwners::TfrmZusOwners(QWidget *parent)
                        {"DoOdliczenia", 110}});
     m_kind->addItems({everything, "zapłacona", "należna"});
     m_type->addItems({everything, "51", "52", "53"});
-    AddProperty("Rodzaj", m_kind);
-    AddProperty("Typ", m_type);
-    AddProperty("Składki należne z roku", m_dueYear);
-    AddProperty("Zapłaty z roku", m_paidYear);
-    AddProperty({}, m_unpaid);
-    AddButton({.icon = "run-build",
+    addProperty("Rodzaj", m_kind);
+    addProperty("Typ", m_type);
+    addProperty("Składki należne z roku", m_dueYear);
+    addProperty("Zapłaty z roku", m_paidYear);
+    addProperty({}, m_unpaid);
+    addButton({.icon = "run-build",
                .hint = "Nalicz składki",
                .click = [this] { computeDue(); },
                .always = true,
@@ -54,11 +54,11 @@ TfrmZusOwners::TfrmZusOwners(QWidget *parent)
     for (int number = 1; number <= 12; ++number)
         months << MonthName(number);
     auto *type = new NamesCombo(Source, "Typ", {});
-    AddEntry("&Typ składki", type);
-    AddEntry("Składka za &miesiąc", new NamesCombo(Source, "MC", months));
-    AddFields({{"&rok", "Rok"}});
-    AddEntry("Rodzaj", shownField(Source, "Rodzaj"));
-    AddFields({{"&Data wpłaty", "Data"},
+    addControl("&Typ składki", type);
+    addControl("Składka za &miesiąc", new NamesCombo(Source, "MC", months));
+    addFields({{"&rok", "Rok"}});
+    addControl("Rodzaj", shownField(Source, "Rodzaj"));
+    addFields({{"&Data wpłaty", "Data"},
                {"&Zapłacono", "Paid"},
                {"Do za&płaty", "ToPay"},
                {"Do odli&czenia", "DoOdliczenia"}});
@@ -81,7 +81,7 @@ void TfrmZusOwners::FormShow()
 {
     BaseCaption = "Składki ZUS " + DM().OwnerT["NazwiskoImie"].asString();
     setWindowTitle(BaseCaption);
-    static_cast<NamesCombo *>(FirstEntryControl)->SetItems(typesOf(CurrentRow(DM().OwnerT)));
+    static_cast<NamesCombo *>(FirstEntryControl)->SetItems(typesOf(currentRow(DM().OwnerT)));
     const QDate start = DM().OwnerT["DataStartZus"].asDate();
     const int first = start.year() < 1950 ? 2010 : start.year();
     for (QComboBox *years : {m_dueYear, m_paidYear}) {
@@ -93,18 +93,18 @@ void TfrmZusOwners::FormShow()
     TLPRForm::FormShow();
 }
 
-void TfrmZusOwners::FollowRow()
+void TfrmZusOwners::followRow()
 {
-    TLPRForm::FollowRow();
+    TLPRForm::followRow();
     if (!Table->active() || (Table->isEmpty() && !Table->isEditing()))
         return;
     const bool payment = ContributionRow((*Table)["Rodzaj"].asInteger()) == ContributionRow::Payment;
-    showWithLabel(*Fields().control("ToPay"), !payment);
-    showWithLabel(*Fields().control("Data"), payment);
-    QWidget &paid = *Fields().control("Paid");
+    showWithLabel(*entryFields().control("ToPay"), !payment);
+    showWithLabel(*entryFields().control("Data"), payment);
+    QWidget &paid = *entryFields().control("Paid");
     const auto *rows = static_cast<QFormLayout *>(paid.parentWidget()->layout());
     static_cast<QLabel *>(rows->labelForField(&paid))->setText(payment ? "&Kwota" : "&Zapłacono");
-    QWidget &deducted = *Fields().control("DoOdliczenia");
+    QWidget &deducted = *entryFields().control("DoOdliczenia");
     const bool comes = deducted.isHidden() && (*Table)["Typ"].asInteger() == HealthInsurance;
     showWithLabel(deducted, (*Table)["Typ"].asInteger() == HealthInsurance);
     if (comes && MainPage->currentWidget() == Pozycja)

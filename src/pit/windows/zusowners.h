@@ -12,7 +12,7 @@ public:
 
 protected:
     void FormShow() override;
-    void FollowRow() override;
+    void followRow() override;
     bool KeepPostedEntryVisible() override;
     void ReadFormStatus() override;
     void WriteFormStatus() override;

@@ -123,7 +123,7 @@ QString ReadBook::textOf(const BookPage &page, const Html &title)
     else if (heading.book == Book::Revenue)
         WriteRevenuePage(text, firm, page, entries, texts);
     else
-        WriteRegisterPage(text, firm, heading, page, entries, texts);
+        writeRegisterPage(text, firm, heading, page, entries, texts);
     return text.end();
 }
 
@@ -165,7 +165,7 @@ void addBookPages(Printout &printout, const RegisterHeading &heading, const Book
     const auto &[book, quarterly, branch, options] = heading;
     const QDate last = lastDayRead(book, period);
     const QDate first = options.laterPeriods ? period.from : firstDayRead(book, period.from, quarterly);
-    AskAboutTyping(first, last);
+    askAboutTyping(first, last);
     const auto read = std::make_shared<ReadBook>(ReadBook{.heading = heading,
                                                           .firm = session().firm().name,
                                                           .colours = printout.settings.colours,

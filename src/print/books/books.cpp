@@ -23,7 +23,7 @@ void checkOneVatStatus(QDate from, QDate to)
 {
     const auto inWords = [](QDate month) {
         return formatDate(month) + ": Vat=" + (VatStatusAt(month).vatPayer ? "tak" : "nie")
-            + ", Deklaracja=" + (VatDeclarationOf(month) == VatDeclaration::Monthly ? "miesięczna" : "kwartalna");
+            + ", Deklaracja=" + (vatDeclarationOf(month) == VatDeclaration::Monthly ? "miesięczna" : "kwartalna");
     };
     const QString first = inWords(StartOfMonthDate(from));
     for (QDate month = StartOfMonthDate(from).addMonths(1); month <= to; month = month.addMonths(1)) {
@@ -59,7 +59,7 @@ Printout makeBook(Book book, const BookPeriod &period, const RegisterOptions &op
 {
     Printout printout(int(book), {.landscape = book != Book::Revenue});
     nameAfter(printout, period.from, period.to);
-    const bool quarterly = isVatRegister(book) && VatDeclarationOf(period.from) != VatDeclaration::Monthly;
+    const bool quarterly = isVatRegister(book) && vatDeclarationOf(period.from) != VatDeclaration::Monthly;
     const QString branch = options.branch < 0
         ? QString()
         : database().value(R"(SELECT "Rejestr" FROM firm."REJKS" WHERE "@I"=?)", {options.branch}).toString();
@@ -82,10 +82,10 @@ void PrintVatRegister(Book book, const RegisterOptions &options)
 void PrintLedgerSummary(Book book)
 {
     const TRokMiesiac last = TRokMiesiac::of(periodOfWork().to);
-    AskAboutTyping(QDate(last.rok, 1, 1), last.LastDayDate());
+    askAboutTyping(QDate(last.rok, 1, 1), last.LastDayDate());
     const std::vector<BookEntry> entries = readBook(book, QDate(last.rok, 1, 1), last.LastDayDate());
     Printout printout(int(book), PageSettings{.landscape = true});
-    nameAfter(printout, QDate(last.rok, 1, 1), last.FirstDayDate());
+    nameAfter(printout, QDate(last.rok, 1, 1), last.firstDayDate());
     printout.addDocument();
     (book == Book::LedgerSummary ? WriteLedgerSummary : WriteRevenueSummary)(printout, last, entries);
     show(std::move(printout));

@@ -82,7 +82,7 @@ std::map<int, ColumnTotals> readTotals(const ListedFirm &firm, ColumnsBy by)
             shown << one.columns.front();
     constexpr int noColumn = -1;
     const WorkDates &dates = session().dates();
-    AskAboutTyping(dates.periodBegin, dates.periodEnd, firm.folder);
+    askAboutTyping(dates.periodBegin, dates.periodEnd, firm.folder);
     std::map<int, ColumnTotals> groups;
     for (const auto &[group, column, entries, net] :
          groupedColumns(firm.folder, by, dates.periodBegin, dates.periodEnd)) {
@@ -241,7 +241,7 @@ void PrintColumnsByContract(ColumnsBy by)
     out.show();
 }
 
-void PrintColumnsOfFirms(const QList<ListedFirm> &firms, ColumnsBy by)
+void printColumnsOfFirms(const QList<ListedFirm> &firms, ColumnsBy by)
 {
     const bool contracts = by == ColumnsBy::Contract;
     PeriodPage out(columnsCode, true, "_bk", contracts ? Html("KONTRAKTY W FIRMACH") : Html("ZDARZENIA W FIRMACH"));
@@ -256,7 +256,7 @@ void PrintColumnsOfFirms(const QList<ListedFirm> &firms, ColumnsBy by)
     out.show();
 }
 
-void PrintTurnoverOfFirms(const QList<ListedFirm> &firms)
+void printTurnoverOfFirms(const QList<ListedFirm> &firms)
 {
     PeriodPage out(columnsCode, true, "_bk", "OBROTY W FIRMACH");
     Progress progress(2, int(firms.size()), "Obroty w firmach", "Przygotowanie");
@@ -284,7 +284,7 @@ void PrintTurnoverOfFirms(const QList<ListedFirm> &firms)
     out.show();
 }
 
-void PrintEntryCounts(const QList<ListedFirm> &firms)
+void printEntryCounts(const QList<ListedFirm> &firms)
 {
     PeriodPage out(263, false, "_bi", "WPISY W FIRMACH");
     Page &page = out.page();

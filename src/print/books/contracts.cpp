@@ -62,7 +62,7 @@ void writeHeadings(PageText &page, const QList<Html> &titles)
 struct Wanted {
     Wanted(const ContractChoice &choice, QDate from, QDate to) : values{from, to}
     {
-        const QString contracts = QzTable("KNTRKTKS").SqlName();
+        const QString contracts = QzTable("KNTRKTKS").sqlName();
         sql = R"( FROM firm."KSIEGA" k JOIN firm."KSIEGPOZ" p ON p."@IKsiega"=k."@I")"
             + QString(choice.withoutContract ? " LEFT JOIN " : " JOIN ") + contracts
             + R"( c ON c."@I"=p."@IKontrakt" WHERE k."Data wpisu" BETWEEN ? AND ?)";
@@ -97,7 +97,7 @@ struct ListedContract {
 /// In their order, those without one first.
 std::vector<std::tuple<int, QString>> contractNames()
 {
-    auto names = rowsOf<int, QString>(R"(SELECT "@I","Kontrakt" FROM )" + QzTable("KNTRKTKS").SqlName()
+    auto names = rowsOf<int, QString>(R"(SELECT "@I","Kontrakt" FROM )" + QzTable("KNTRKTKS").sqlName()
                                       + R"( ORDER BY "Kontrakt","@I")");
     names.insert(names.begin(), {0, QString()});
     return names;
@@ -126,8 +126,8 @@ void readInto(Positions &positions, const ContractChoice &choice, QDate from, QD
     const Wanted wanted(choice, from, to);
     QString sql = wanted.sql;
     sql.replace(" WHERE k.",
-                " LEFT JOIN " + QzTable("KONTRAH").SqlName() + R"( o ON o."@I"=k."@IKontrah" LEFT JOIN )"
-                    + QzTable("ZDARZEN").SqlName() + R"( z ON z."@I"=k."@IZdarzenie1" WHERE k.)");
+                " LEFT JOIN " + QzTable("KONTRAH").sqlName() + R"( o ON o."@I"=k."@IKontrah" LEFT JOIN )"
+                    + QzTable("ZDARZEN").sqlName() + R"( z ON z."@I"=k."@IZdarzenie1" WHERE k.)");
     Statement row(database(),
                   R"(SELECT c."@I",p."Kolumna",p."Netto",k."Lp",k."Data wpisu",k."Nr dowodu",o."Skrot",z."Zdarzenie",
                      k."Zdarzenie2")"
@@ -219,11 +219,11 @@ void writeDetails(Printout &printout, const Html &period, std::vector<ListedCont
 
 } // namespace
 
-void PrintContractSummary(const ContractChoice &choice)
+void printContractSummary(const ContractChoice &choice)
 {
     constexpr int columns = 3;
     const WorkDates &dates = session().dates();
-    AskAboutTyping(dates.periodBegin, dates.periodEnd);
+    askAboutTyping(dates.periodBegin, dates.periodEnd);
     Printout printout(245, PageSettings{.fontSize = 12});
     printout.addDocument();
     LongTable table(printout, "_pr", "Zestawienie kontraktów", [](PageText &page) {
@@ -269,7 +269,7 @@ void PrintContractSummary(const ContractChoice &choice)
     ShowPrintout(std::move(printout));
 }
 
-void PrintContractDetails(const ContractChoice &choice)
+void printContractDetails(const ContractChoice &choice)
 {
     Printout printout(246);
     Positions read;

@@ -30,7 +30,7 @@ Html readPeriodOfWork(const QString &caption, const std::function<void(QDate fro
     const auto &[first, last] = std::pair(session().dates().periodBegin, session().dates().periodEnd);
     if (!first.isValid() || !last.isValid())
         throw Error("Wybierz najpierw odpowiedni okres.");
-    AskAboutTyping(first, last);
+    askAboutTyping(first, last);
     const QString count = R"(SELECT count(*) FROM firm."KSIEGA" WHERE "Data wpisu" BETWEEN ? AND ?)";
     const QDate end = readMonths(first, last, database().value(count, {first, last}).toInt(), caption, read);
     return end < last ? periodPhrase(first, end) : periodPhrase();

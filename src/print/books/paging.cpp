@@ -20,7 +20,7 @@ BookSums &BookSums::operator+=(const BookSums &other)
 
 QDate BookStart::keptSince() const
 {
-    return std::max(QDate(year, std::clamp(month, 1, 12), 1), TRokMiesiac::of(business).FirstDayDate());
+    return std::max(QDate(year, std::clamp(month, 1, 12), 1), TRokMiesiac::of(business).firstDayDate());
 }
 
 QDate bookOpeningDay(const BookStart &start, QDate periodFrom, QDate periodTo, QDate firstEntry)
@@ -37,7 +37,7 @@ QDate bookOpeningDay(const BookStart &start, QDate periodFrom, QDate periodTo, Q
                     + " (FIRMA-DANE).");
 
     const QDate kept = start.keptSince();
-    const QDate opening = TRokMiesiac::of(std::min(firstEntry, kept)).FirstDayDate();
+    const QDate opening = TRokMiesiac::of(std::min(firstEntry, kept)).firstDayDate();
     if (kept.year() == periodFrom.year())
         return opening;
     if (periodFrom.year() < start.business.year())

@@ -33,7 +33,7 @@ struct Select {
 
 QString tableName(const char *table)
 {
-    return QzTable(table).SqlName();
+    return QzTable(table).sqlName();
 }
 
 // What every book shows of an entry. A contractor whose full name nobody has typed yet goes by the short one.

@@ -216,7 +216,7 @@ void measureRegister(std::span<BookEntry> entries, const RegisterHeading &headin
     }
 }
 
-void WriteRegisterPage(PageText &out, const QString &firm, const RegisterHeading &heading, const BookPage &page,
+void writeRegisterPage(PageText &out, const QString &firm, const RegisterHeading &heading, const BookPage &page,
                        std::span<const BookEntry> entries, TextColumns &texts)
 {
     const RegisterLayout layout = registerLayout(heading.book, page.month, heading.options.shortForm);

@@ -18,5 +18,5 @@ TextColumns registerTexts(const RegisterHeading &heading, TRokMiesiac month, con
 
 /// Reckons how many lines each entry takes.
 void measureRegister(std::span<BookEntry> entries, const RegisterHeading &heading, TextColumns &texts);
-void WriteRegisterPage(PageText &out, const QString &firm, const RegisterHeading &heading, const BookPage &page,
+void writeRegisterPage(PageText &out, const QString &firm, const RegisterHeading &heading, const BookPage &page,
                        std::span<const BookEntry> entries, TextColumns &texts);

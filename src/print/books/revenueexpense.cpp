@@ -84,7 +84,7 @@ void writePosition(PageText &page, LedgerSide side, const SummedPosition &p)
     text(LedgerColumnShortName(p.column));
     text(vatRateTexts.at(size_t(p.rate)));
     if (side == ExpenseSide)
-        text(p.rate == VatRate::Np ? QString() : PurposeName(Purpose(p.purpose)));
+        text(p.rate == VatRate::Np ? QString() : purposeName(Purpose(p.purpose)));
     amountCell(page, "stylLT", p.net);
     amountCell(page, "stylLT", p.vat);
     amountCell(page, grossCss(side), p.gross);
@@ -172,7 +172,7 @@ void RevenueAndExpense::read(QDate from, QDate to)
                    R"(SELECT k."@I", k."Lp", k."Data wpisu", k."Okres Vat", k."Nr dowodu", o."Skrot",
             k."Rodzaj", p."Kolumna", p."Vat%", p."Cel", p."Netto", p."Vat", p."Brutto"
             FROM firm."KSIEGA" k JOIN firm."KSIEGPOZ" p ON p."@IKsiega"=k."@I" LEFT JOIN )"
-                       + QzTable("KONTRAH").SqlName() + R"( o ON o."@I"=k."@IKontrah"
+                       + QzTable("KONTRAH").sqlName() + R"( o ON o."@I"=k."@IKontrah"
             WHERE k."Data wpisu" BETWEEN ? AND ?
             ORDER BY k."Data wpisu", k."@I", p."Kolumna", p."Vat%", p."Cel")");
     rows.bindAll({from, to});
@@ -207,7 +207,7 @@ void RevenueAndExpense::read(QDate from, QDate to)
 
 } // namespace
 
-void PrintRevenueExpenseSummary()
+void printRevenueExpenseSummary()
 {
     constexpr int code = 234;
     Printout printout(code);

@@ -61,7 +61,7 @@ std::vector<SumBlock> SideSums::byPurpose() const
             continue;
         SumBlock &block = blocks.emplace_back(SumBlock{kind, {}});
         for (const auto &[purpose, sums] : *purposes)
-            block.lines.push_back({PurposeName(Purpose(purpose)), sums});
+            block.lines.push_back({purposeName(Purpose(purpose)), sums});
     }
     return blocks;
 }

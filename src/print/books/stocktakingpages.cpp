@@ -132,7 +132,7 @@ void writeBlock(PageText &page, const StocktakingBlock &block, bool margin)
 void PrintRemanentSummary(bool margin)
 {
     const QDate begin = session().dates().periodBegin, end = session().dates().periodEnd;
-    AskAboutTyping(QDate(begin.year() - 1, 12, 31), end); // from the first stocktaking that may count
+    askAboutTyping(QDate(begin.year() - 1, 12, 31), end); // from the first stocktaking that may count
     Printout printout(235);
     printout.addDocument();
     LongTable table(printout, "_pr", "Zestawienie remanentów", [margin](PageText &page) {

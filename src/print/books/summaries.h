@@ -9,19 +9,19 @@
 
 /// "Zestawienie przychodów i rozchodów": every entry with its positions on the two sides of the books, and their sums
 /// by VAT rate, purpose and ledger column.
-void PrintRevenueExpenseSummary();
+void printRevenueExpenseSummary();
 
 /// The positions of contracts, "TfrmZestKtrMPK" asks for which.
 struct ContractChoice {
     int contract = 0; ///< "@I" in KNTRKTKS, 0 for all
     bool withoutContract = true; ///< what belongs to no contract is listed as well
 };
-void PrintContractSummary(const ContractChoice &choice); ///< a row for each contract
-void PrintContractDetails(const ContractChoice &choice); ///< a row for each position
+void printContractSummary(const ContractChoice &choice); ///< a row for each contract
+void printContractDetails(const ContractChoice &choice); ///< a row for each position
 
 /// "Obliczenie udziału SO" of the year of work: which part of the VAT on purchases for taxed and exempt sales is
 /// deducted.
-void PrintTaxedShare();
+void printTaxedShare();
 /// Its page; answers the file's name. `months` are the sales of the year.
 QString WriteObliczenieUdzialuSOPage(Printout &printout, int document, int year,
                                      const std::array<YearSales, 12> &months);
@@ -39,6 +39,6 @@ struct ListedFirm {
     QString folder;
     int books = 0; ///< "Ksiegowosc"
 };
-void PrintEntryCounts(const QList<ListedFirm> &firms);
-void PrintColumnsOfFirms(const QList<ListedFirm> &firms, ColumnsBy by);
-void PrintTurnoverOfFirms(const QList<ListedFirm> &firms); ///< grouped by their kind of books
+void printEntryCounts(const QList<ListedFirm> &firms);
+void printColumnsOfFirms(const QList<ListedFirm> &firms, ColumnsBy by);
+void printTurnoverOfFirms(const QList<ListedFirm> &firms); ///< grouped by their kind of books

@@ -128,13 +128,13 @@ QString WriteObliczenieUdzialuSOPage(Printout &printout, int document, int year,
     return page.save();
 }
 
-void PrintTaxedShare()
+void printTaxedShare()
 {
     const int year = session().dates().year;
     if (year < 2000)
         throw Error("Wybierz najpierw odpowiedni okres.");
-    AskAboutTyping(QDate(year, 1, 1), QDate(year, 12, 31));
-    const YearRegisters registers = registersOfYear(year) + SalesWithoutVat(session().firm().number, year);
+    askAboutTyping(QDate(year, 1, 1), QDate(year, 12, 31));
+    const YearRegisters registers = registersOfYear(year) + salesWithoutVat(session().firm().number, year);
     std::array<YearSales, 12> months;
     std::ranges::transform(registers, months.begin(), [](const auto &rows) { return sumYearSales(rows); });
     Printout printout(283, PageSettings{.landscape = true});

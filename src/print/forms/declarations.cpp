@@ -40,7 +40,7 @@ constexpr struct {
     {PrintKind::Pit28, "PIT-28", pit28Pages},
     {PrintKind::LumpSumDue, "PIT-28", always<WriteRyczaltTaxDuePage>},
     {PrintKind::TaxDue, "PIT-5", always<WritePIT5TaxDuePage>},
-    {PrintKind::TaxComparison, "PIT-5", always<WritePIT5ComparisonPage>},
+    {PrintKind::TaxComparison, "PIT-5", always<writePIT5ComparisonPage>},
     {PrintKind::NadZP, "NAD-ZP", always<WriteNADZP_2Page>},
     {PrintKind::VatZZ, "VAT-ZZ", always<WriteVATZZ_5Page>},
     {PrintKind::VatZT, "VAT-ZT", always<WriteVATZT_5Page>},
@@ -53,8 +53,8 @@ constexpr struct {
     void (*print)(Printout &printout, const Declaration &declaration);
 } sets[] = {
     {PrintKind::VatUE, PrintVatUe},   {PrintKind::VatUEA, PrintVatUe},  {PrintKind::VatUEB, PrintVatUe},
-    {PrintKind::VatUEC, PrintVatUe},  {PrintKind::VatUEK, PrintVatUe},  {PrintKind::VatZD, PrintVatZd},
-    {PrintKind::Pit28A, PrintPit28A}, {PrintKind::Pit28B, PrintPit28B},
+    {PrintKind::VatUEC, PrintVatUe},  {PrintKind::VatUEK, PrintVatUe},  {PrintKind::VatZD, printVatZd},
+    {PrintKind::Pit28A, printPit28A}, {PrintKind::Pit28B, printPit28B},
 };
 
 /// "VAT-7 2026-11 ABC": so that files of many firms and months lie beside each other.
@@ -130,7 +130,7 @@ void PrintDeclaration(Printout &printout, const Declaration &declaration, int do
     }
 }
 
-void ShowDeclaration(int kind, const Declaration &declaration)
+void showDeclaration(int kind, const Declaration &declaration)
 {
     tellOfOldPattern(kind, declaration);
     Printout printout(kind);

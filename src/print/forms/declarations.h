@@ -8,4 +8,4 @@
 void PrintDeclaration(Printout &printout, const Declaration &declaration = {}, int document = 1);
 
 /// Shows such a declaration to the user, without a header that the form doesn't have.
-void ShowDeclaration(int kind, const Declaration &declaration = {});
+void showDeclaration(int kind, const Declaration &declaration = {});

@@ -56,20 +56,20 @@ static void forgetOldMargins(const QString &firm)
     ProgIniWriteBool(firm, done, true);
 }
 
-void PrintBlankForm(Printout &printout)
+void printBlankForm(Printout &printout)
 {
     if (registrationForm(printout.kind))
-        PrintRegistrationForm(printout);
+        printRegistrationForm(printout);
     else
         PrintDeclaration(printout);
 }
 
-void ShowBlankForm(const BlankForm &form)
+void showBlankForm(const BlankForm &form)
 {
     if (form.code == PrintKind::Vat7D)
         forgetOldMargins(session().firm().section());
     Printout printout(form.code, form.settings);
     printout.frame.header = false;
-    PrintBlankForm(printout);
+    printBlankForm(printout);
     ShowPrintout(std::move(printout));
 }

@@ -17,5 +17,5 @@ struct BlankForm {
 const std::vector<BlankForm> &blankForms();
 
 /// The form as it is handed out at the tax office.
-void PrintBlankForm(Printout &printout);
-void ShowBlankForm(const BlankForm &form);
+void printBlankForm(Printout &printout);
+void showBlankForm(const BlankForm &form);

@@ -23,7 +23,7 @@ void fillNames(QComboBox &list, int none, const QString &table, const QString &f
 {
     list.addItem("Wszystkie", none);
     for (const auto &[id, name] : rowsOf<int, QString>(
-             QString(R"(SELECT "@I","%1" FROM %2 ORDER BY "%1")").arg(field, QzTable(table).SqlName())))
+             QString(R"(SELECT "@I","%1" FROM %2 ORDER BY "%1")").arg(field, QzTable(table).sqlName())))
         list.addItem(name, id);
 }
 

@@ -102,7 +102,7 @@ void TBrowseF::makeActions()
     SendAllBtn = action("mail-message-new-list", {}, {}, &TBrowseF::SendAllBtnClick);
     miSaveAll = action("document-save-all", "Zapisz na dysku wszystkie dokumenty",
                        "Zapisz na dysku wszystkie dokumenty", &TBrowseF::miSaveAllClick);
-    NotatnikBtn = action("document-edit", "Edytuj", "Edytuj", &TBrowseF::EdytujClick);
+    NotatnikBtn = action("document-edit", "Edytuj", "Edytuj", &TBrowseF::editPage);
     WordBtn = action("document-export", "Eksportuj do edytora tekstu", "Eksportuj do edytora tekstu",
                      &TBrowseF::WordBtnClick);
     btnPDF =

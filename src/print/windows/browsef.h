@@ -42,7 +42,7 @@ public:
     void SendBtnClick(); ///< the printout shown, to addresses that the user names
     void SendAllBtnClick(); ///< a series, each document to whom it is written for
     void miSaveAllClick();
-    void EdytujClick();
+    void editPage();
     void WordBtnClick();
     void btnPDFClick();
     void DrukujClick();

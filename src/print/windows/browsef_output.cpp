@@ -74,7 +74,7 @@ void TBrowseF::openFile(const QString &file)
     QDesktopServices::openUrl(QUrl::fromLocalFile(file));
 }
 
-void TBrowseF::EdytujClick()
+void TBrowseF::editPage()
 {
     for (const char *editor :
          {"kate", "kwrite", "gnome-text-editor", "gedit", "mousepad", "xed", "pluma", "featherpad", "leafpad"})

@@ -38,7 +38,7 @@ Printout makeList(const GridWindow &window, const ListPrint &print, int rowsInFi
     printout.settings.landscape = !print.portrait; // asked for each list, whatever was kept of the last one
     ListPages pages(printout, print.title.join(u' '), titles, print.frames);
     pages.rowsInFile = rowsInFile;
-    pages.begin(Html::markup(print.header()), window.ShownRows());
+    pages.begin(Html::markup(print.header()), window.shownRows());
     const ReadTogether together(database());
     const int rows = window.dataset()->shownRows();
     bool goesOn = true;
@@ -58,17 +58,17 @@ Printout makeList(const GridWindow &window, const ListPrint &print, int rowsInFi
 
 } // namespace
 
-void PrintGridList(GridWindow &window)
+void printGridList(GridWindow &window)
 {
     if (!window.grid().dataset())
         return;
     const auto *table = dynamic_cast<const QzTable *>(window.dataset());
     const auto print = askListPrint({.title = {window.windowTitle()}}, table ? table->tableName() : QString(), &window);
     if (print)
-        ShowGridList(window, *print);
+        showGridList(window, *print);
 }
 
-void ShowGridList(GridWindow &window, const ListPrint &print)
+void showGridList(GridWindow &window, const ListPrint &print)
 {
     const auto readRows = [&] {
         const int rows = window.dataset()->shownRows();
@@ -78,7 +78,7 @@ void ShowGridList(GridWindow &window, const ListPrint &print)
     ShowPrintout(readRows()); // when the progress is gone
 }
 
-void ExportGridHtml(GridWindow &window)
+void exportGridHtml(GridWindow &window)
 {
     ExportFileDialog(window, "Eksport danych do pliku HTML", "HTM", [&](const ExportFileDialog::Step &step) {
         const ListPrint print{.title = {window.windowTitle()}, .frames = true};

@@ -4,7 +4,7 @@
 
 TfrmPinDrivers::TfrmPinDrivers(QWidget *parent) : TLPRForm(parent)
 {
-    BeDictionary(dataModule<TdtmPinDrivers>().tblPinDrivers, "PinDrivers", "105", "Nazwa");
+    beDictionary(dataModule<TdtmPinDrivers>().tblPinDrivers, "PinDrivers", "105", "Nazwa");
     setWindowTitle("STEROWNIKI DRUKAREK - TRYB ZNAKOWY");
     LGrid->setColumns({{"Nazwa", 160},
                        {"Inicjalizacja", 160, "Sekwencja początkowa"},
@@ -12,12 +12,13 @@ TfrmPinDrivers::TfrmPinDrivers(QWidget *parent) : TLPRForm(parent)
                        {"Pica", 80, "PICA"},
                        {"Elite", 80, "ELITE"}});
 
-    AddFields(
+    addFields(
         {{"&Nazwa", "Nazwa"},
          {"&Sekwencja początkowa", "Inicjalizacja", "Sekwencja sterująca umieszczana na początku każdego wydruku"},
          {"&Wysokość wiersza (w punktach na cal/216)", "Wysokosc", "tzw. Line-Spacing"}});
-    AddEntry({},
-             Fields().block({{"PICA", "Pica", "Tryb 10 CPI (znaków/cal)"},
+    addControl(
+        {},
+        entryFields().block({{"PICA", "Pica", "Tryb 10 CPI (znaków/cal)"},
                              {"ELITE", "Elite", "Tryb 12 CPI (znaków/cal)"},
                              {"Wąska (condensed) - Włącz", "CondenseON", "Włączenie zagęszczonej czcionki"},
                              {"Wyłącz", "CondenseOFF", "Wyłączenie zagęszczonej czcionki"},

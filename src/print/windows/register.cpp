@@ -10,8 +10,8 @@ void registerPrintWindows(WindowRegistry &windows)
 {
     static auto *preview = new TBrowseF; // lives as long as the program
     setPrintoutViewer(preview);
-    gridMenus().printList = PrintGridList;
-    gridMenus().exportHtml = ExportGridHtml;
+    gridMenus().printList = printGridList;
+    gridMenus().exportHtml = exportGridHtml;
 
     int place = 100;
     for (const BlankForm &form : blankForms()) {
@@ -22,6 +22,6 @@ void registerPrintWindows(WindowRegistry &windows)
                      .menu = "Rapor&ty/&Wzory dokumentów",
                      .place = place++,
                      .visible = [&form] { return !form.hidden; },
-                     .run = [&form] { ShowBlankForm(form); }});
+                     .run = [&form] { showBlankForm(form); }});
     }
 }

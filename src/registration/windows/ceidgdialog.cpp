@@ -66,9 +66,9 @@ void check(QuestionPanel &panel)
 
 } // namespace
 
-int OwnBusinessOf(int owner)
+int ownBusinessOf(int owner)
 {
-    const std::vector<OwnedFirm> firms = OwnBusinessesOf(owner);
+    const std::vector<OwnedFirm> firms = ownBusinessesOf(owner);
     if (firms.empty())
         return 0;
     if (firms.size() > 1)
@@ -76,10 +76,10 @@ int OwnBusinessOf(int owner)
     return firms.front().number;
 }
 
-std::optional<Ceidg1Application> AskCeidg1(const Row &owner, QWidget *parent)
+std::optional<Ceidg1Application> askCeidg1(const Row &owner, QWidget *parent)
 {
-    const int number = owner["@I"].asInteger(), firm = OwnBusinessOf(number);
-    Registrant registrant = OwnerAsRegistrant(owner, firm);
+    const int number = owner["@I"].asInteger(), firm = ownBusinessOf(number);
+    Registrant registrant = ownerAsRegistrant(owner, firm);
     // Without a firm of his own, or where the user can't write in that, the answers are the person's, not those of
     // whichever firm is open.
     const bool areTheFirms = firm && !firmsClosedToUser(database()).contains(firm)
@@ -87,7 +87,7 @@ std::optional<Ceidg1Application> AskCeidg1(const Row &owner, QWidget *parent)
     const QString section = areTheFirms ? Firm{firm, {}, {}}.section() : "Wlasciciel_" + QString::number(number);
 
     QuestionPanel panel(ceidg1Questions());
-    const std::vector<OwnedFirm> partnerships = PartnershipsOf(number);
+    const std::vector<OwnedFirm> partnerships = partnershipsOf(number);
     panel.setChoices("FirmComboBis", mapped(partnerships, &OwnedFirm::name));
     panel.load(section, proposals(registrant));
     for (const char *text : {"edFirmaWniosekDotyczy", "edPKD1"})
@@ -123,9 +123,9 @@ std::optional<Ceidg1Application> AskCeidg1(const Row &owner, QWidget *parent)
     if (answers["chkMPD2"].asBoolean()) {
         const RowValue chosen = answers["FirmComboBis"];
         if (!answers["ckMPD2DotyczySpolki"].asBoolean())
-            registrant.secondPlace = SecondPlaceOf(registrant, 0);
+            registrant.secondPlace = secondPlaceOf(registrant, 0);
         else if (chosen.asInteger() >= 0 && chosen.asInteger() < int(partnerships.size()))
-            registrant.secondPlace = SecondPlaceOf(registrant, partnerships[size_t(chosen.asInteger())].number);
+            registrant.secondPlace = secondPlaceOf(registrant, partnerships[size_t(chosen.asInteger())].number);
     }
     return Ceidg1Application{std::move(registrant), std::move(answers)};
 }

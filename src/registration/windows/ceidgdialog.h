@@ -5,7 +5,7 @@
 class QWidget;
 
 /// The firm that an owner runs alone, 0 without one. Says which one was taken when he has several.
-int OwnBusinessOf(int owner);
+int ownBusinessOf(int owner);
 
 struct Ceidg1Application {
     Registrant registrant;
@@ -13,4 +13,4 @@ struct Ceidg1Application {
 };
 /// Asks what an owner tells the register of businesses; nothing when the user gives up. The answers of the last time
 /// stand there.
-std::optional<Ceidg1Application> AskCeidg1(const Row &owner, QWidget *parent);
+std::optional<Ceidg1Application> askCeidg1(const Row &owner, QWidget *parent);

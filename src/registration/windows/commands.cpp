@@ -22,7 +22,7 @@ int shownFirm()
 
 void show(int kind, const Registrant &registrant, const Row &answers = {})
 {
-    ShowRegistrationForm(kind, registrationValues(registrant, answers, WorkingDate()));
+    showRegistrationForm(kind, registrationValues(registrant, answers, WorkingDate()));
 }
 
 /// Asks what the card doesn't tell, and shows the form.
@@ -30,7 +30,7 @@ void ask(int kind, const std::vector<QuestionPage> &questions,
          const std::function<void(Row &proposed, const Row &firm)> &propose, QWidget &window)
 {
     const int firm = shownFirm();
-    const Registrant registrant = RegistrantOf(firm);
+    const Registrant registrant = registrantOf(firm);
     const QString section = "Firma_" + QString::number(firm);
     Row proposed;
     if (propose)
@@ -90,8 +90,8 @@ void addFirmForms(QMenu &menu, QWidget &window)
     const bool known = stored && !firm["RodzajPodatnika"].isNull();
     const bool person = known && firm["RodzajPodatnika"].asInteger() == 0;
     Row values;
-    if (known && (!person || HasOwner(shownFirm())))
-        values = registrationValues(RegistrantOf(shownFirm()), {}, WorkingDate());
+    if (known && (!person || hasOwner(shownFirm())))
+        values = registrationValues(registrantOf(shownFirm()), {}, WorkingDate());
 
     const auto entry = [&menu](const QString &caption, bool enabled, const std::function<void()> &click) {
         addEntry(menu, caption, click)->setEnabled(enabled);
@@ -106,7 +106,7 @@ void addFirmForms(QMenu &menu, QWidget &window)
           });
     for (const int kind : {PrintKind::NipB, PrintKind::NipC}) {
         const QString symbol = registrationForm(kind)->symbol;
-        entry(symbol, values[symbol].asInteger() > 0, [kind] { show(kind, RegistrantOf(shownFirm())); });
+        entry(symbol, values[symbol].asInteger() > 0, [kind] { show(kind, registrantOf(shownFirm())); });
     }
     entry("VAT-R", stored, [&window] { ask(PrintKind::VatR, vatRQuestions(), proposeSigner, window); });
     entry("VAT-Z", stored, [&window] { ask(PrintKind::VatZ, vatZQuestions(), proposeSigner, window); });
@@ -120,15 +120,15 @@ void addOwnerForms(QMenu &menu, QWidget &window)
     const QzTable &owner = DM().OwnerT;
     const bool chosen = !owner.isEmpty() && !owner.isEditing();
     addEntry(menu, "CEIDG-1", [&window] {
-        const Row owner = CurrentRow(DM().OwnerT);
-        if (const auto application = AskCeidg1(owner, &window))
+        const Row owner = currentRow(DM().OwnerT);
+        if (const auto application = askCeidg1(owner, &window))
             show(PrintKind::Ceidg1, application->registrant, application->answers);
     })->setEnabled(chosen);
     addEntry(menu, "CEIDG-RB", [] {
-        const Row owner = CurrentRow(DM().OwnerT);
-        const int firm = OwnBusinessOf(owner["@I"].asInteger());
+        const Row owner = currentRow(DM().OwnerT);
+        const int firm = ownBusinessOf(owner["@I"].asInteger());
         if (!firm)
             throw Error("Ten właściciel nie ma powiązanej firmy w kartotece firm.");
-        show(PrintKind::CeidgRB, OwnerAsRegistrant(owner, firm));
+        show(PrintKind::CeidgRB, ownerAsRegistrant(owner, firm));
     })->setEnabled(chosen);
 }

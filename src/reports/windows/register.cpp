@@ -32,6 +32,6 @@ void registerReportWindows(WindowRegistry &windows)
                  .icon = "code-context",
                  .menu = "Rapor&ty",
                  .place = 150,
-                 .visible = MayUseSql,
+                 .visible = mayUseSql,
                  .run = showSqlWindow});
 }

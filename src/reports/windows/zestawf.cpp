@@ -36,12 +36,12 @@ TZestawF::TZestawF(QWidget *parent)
     m_print->setToolTip("Pokazuje zestawienie w podglądzie wydruku (F2, Enter)");
     ListPanel->layout()->addWidget(m_print);
 
-    AddFields({{"&Nazwa", "Nazwa"}});
+    addFields({{"&Nazwa", "Nazwa"}});
     m_pages->tabBar()->setFocusPolicy(Qt::NoFocus);
     m_pages->addTab(m_columns = new StatementColumns(*this), "&Kolumny");
     m_pages->addTab(makeRowsPage(), "&Podział, porządek i warunki");
     m_pages->addTab(makePaperPage(), "&Wydruk");
-    AddEntry({}, m_pages);
+    addControl({}, m_pages);
 }
 
 // --- The entry
@@ -116,11 +116,11 @@ QWidget *TZestawF::makePaperPage()
         memo->setToolTip("Shift+Enter - nowy wiersz");
     rows->addRow("Na&główek:", header);
     rows->addRow("&Stopka:", footer);
-    rows->addRow(Fields().block({{"Su&ma ogółem", "TotalSummary"},
-                                 {"Dane &firmy", "Dane firmy"},
-                                 {"&Ramka", "Ramka"},
-                                 {"Każ&da grupa od nowej strony", "ForceNewPage", "Dotyczy pierwszego podziału"}},
-                                2));
+    rows->addRow(entryFields().block({{"Su&ma ogółem", "TotalSummary"},
+                                      {"Dane &firmy", "Dane firmy"},
+                                      {"&Ramka", "Ramka"},
+                                      {"Każ&da grupa od nowej strony", "ForceNewPage", "Dotyczy pierwszego podziału"}},
+                                     2));
     auto *orientation =
         new DBRadioGroup(Source, "OrientacjaPapieru", "Orientacja papieru", {"p&ionowa", "po&zioma"}, Qt::Horizontal);
     orientation->setValues({"pionowa", "pozioma"});
@@ -151,7 +151,7 @@ void TZestawF::tableMessage(QzTable &table, TableMessage message)
     TLPRForm::tableMessage(table, message);
 }
 
-void TZestawF::FollowRow()
+void TZestawF::followRow()
 {
     m_columns->showRow();
     for (QzDBComboBox *combo : m_fieldCombos) // also a field that isn't offered now, so that it can be taken away
@@ -169,12 +169,12 @@ void TZestawF::FollowRow()
 
 void TZestawF::ShowForList(TLForm &window)
 {
-    showFor(window, TdtmZestaw::OwnerOfTable(window.Table->tableName()));
+    showFor(window, TdtmZestaw::ownerOfTable(window.Table->tableName()));
 }
 
 void TZestawF::ShowForQuery(T_frmQueryForm &window)
 {
-    showFor(window, TdtmZestaw::OwnerOfWindow(window.WindowName()));
+    showFor(window, TdtmZestaw::ownerOfWindow(window.WindowName()));
 }
 
 void TZestawF::showFor(GridWindow &window, const QString &owner)
@@ -188,9 +188,9 @@ void TZestawF::showFor(GridWindow &window, const QString &owner)
     for (QzDBComboBox *combo : m_fieldCombos)
         combo->SetItems(m_columns->fieldLabels());
     setWindowTitle(BaseCaption = "ZESTAWIENIA - " + window.windowTitle());
-    dataModule<TdtmZestaw>().ShowStatementsOf(owner);
+    dataModule<TdtmZestaw>().showStatementsOf(owner);
     ShowModalView();
-    dataModule<TdtmZestaw>().ShowStatementsOf({});
+    dataModule<TdtmZestaw>().showStatementsOf({});
     window.activateWindow();
 }
 
@@ -242,7 +242,7 @@ void TZestawF::print()
     if (auto *table = dynamic_cast<QzTable *>(m_owner->dataset()))
         table->RefreshKeepPosition(); // with what others entered meanwhile
     Dataset &rows = *m_owner->dataset();
-    StatementRows wanted{.dataset = rows, .description = JoinNonEmpty(m_owner->ShownRows(), conditionsText(), ", ")};
+    StatementRows wanted{.dataset = rows, .description = JoinNonEmpty(m_owner->shownRows(), conditionsText(), ", ")};
     const auto *table = dynamic_cast<const QzTable *>(&rows);
     if (const auto among = table ? rowCondition(*table, conditions()) : std::nullopt)
         wanted.among = *among;

@@ -22,7 +22,7 @@ public:
 
 protected:
     void tableMessage(QzTable &table, TableMessage message) override;
-    void FollowRow() override;
+    void followRow() override;
     void PrintMenuPopup() override;
 
 private:

@@ -47,7 +47,7 @@ TfrmZestSQL::TfrmZestSQL(QWidget *parent) : T_frmQueryForm(parent), m_names(new 
     };
     add("Polecenie &SQL:", m_text, 0, 3);
     add("&Tabele i kolumny:", makeTables(), 1, 2);
-    SetTopPanel(panel);
+    setTopPanel(panel);
 }
 
 QLayout *TfrmZestSQL::makeButtons()
@@ -95,7 +95,7 @@ QTreeWidget *TfrmZestSQL::makeTables()
 
 void TfrmZestSQL::FormShow()
 {
-    CheckMayUseSql();
+    checkMayUseSql();
     T_frmQueryForm::FormShow();
     showNames(IniReadString(IniSection, u"Nazwa", 1, {}));
     m_text->setPlainText(IniReadMultiline(IniSection, u"SQL", 1, {}));

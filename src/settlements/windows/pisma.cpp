@@ -28,8 +28,8 @@ TfrmPisma::TfrmPisma(QWidget *parent) : TLPRForm(parent)
                        {"Termin", 80},
                        {"Zaplacono", 80}});
     for (const char *field : {"Rodzaj", "Numer", "Kontrahent", "Odsetki"})
-        AddEntry(field, shownField(Source, field));
-    AddFields({{"&Zapłacono odsetek", "Zaplacono"}, {"&Data zapłaty", "Data zaplaty"}});
+        addControl(field, shownField(Source, field));
+    addFields({{"&Zapłacono odsetek", "Zaplacono"}, {"&Data zapłaty", "Data zaplaty"}});
     letters.tblPismaPoz.EnsureOpen();
     auto *lines = new DetailsBox("Pozycje pisma", letters.tblPismaPoz,
                                  {{"Numer", 130},
@@ -40,7 +40,7 @@ TfrmPisma::TfrmPisma(QWidget *parent) : TLPRForm(parent)
                                   {"Odsetki", 70}});
     lines->grid->editable = false;
     lines->navigator->hide();
-    AddEntry({}, lines);
+    addControl({}, lines);
 }
 
 void TfrmPisma::UpdateNavigatorButtons()
@@ -56,5 +56,5 @@ void TfrmPisma::PrintMenuPopup()
         return;
     PrintMenu->addSeparator();
     addEntry(*PrintMenu, "Pismo",
-             [this] { ShowPrintout(dataModule<TdtmPisma>().Print({(*Table)["@I"].asInteger()})); });
+             [this] { ShowPrintout(dataModule<TdtmPisma>().print({(*Table)["@I"].asInteger()})); });
 }

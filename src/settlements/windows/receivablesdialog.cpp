@@ -57,7 +57,7 @@ QComboBox *addBranches(QFormLayout &rows)
 
 } // namespace
 
-void PrintReceivables(ReceivablesOptions::Order order, QWidget *parent)
+void printReceivables(ReceivablesOptions::Order order, QWidget *parent)
 {
     const bool byContractor = order == ReceivablesOptions::ByContractor;
     QWidget panel;
@@ -109,10 +109,10 @@ void PrintReceivables(ReceivablesOptions::Order order, QWidget *parent)
             throw Error("Przedziały dni muszą rosnąć.");
     };
     if (dialog.Execute() == PanelDialog::Ok)
-        ShowPrintout(ReceivablesPages(options));
+        ShowPrintout(receivablesPages(options));
 }
 
-void PrintBadDebts(QWidget *parent)
+void printBadDebts(QWidget *parent)
 {
     QWidget panel;
     auto *rows = new QFormLayout(&panel);
@@ -144,5 +144,5 @@ void PrintBadDebts(QWidget *parent)
         return;
     if (options.vat && options.purchases)
         dataModule<VatDeclarations>().RefreshBadDebtCorrectionForYear(options.from, options.to);
-    ShowPrintout(BadDebtPages(options));
+    ShowPrintout(badDebtPages(options));
 }

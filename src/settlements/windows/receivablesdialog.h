@@ -6,5 +6,5 @@ class QWidget;
 
 // Each asks what the report is to list, and shows it.
 
-void PrintReceivables(ReceivablesOptions::Order order, QWidget *parent);
-void PrintBadDebts(QWidget *parent);
+void printReceivables(ReceivablesOptions::Order order, QWidget *parent);
+void printBadDebts(QWidget *parent);

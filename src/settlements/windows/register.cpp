@@ -28,7 +28,7 @@ void registerSettlementWindows(WindowRegistry &windows)
     keepDataModule<TdtmPisma>();
     registerLetterLayouts();
     writeInterestNote() = [](const QList<int> &documents) {
-        WriteLetters(LetterKind::InterestNote, itemsOfDocuments(documents), QApplication::activeWindow());
+        writeLetters(LetterKind::InterestNote, itemsOfDocuments(documents), QApplication::activeWindow());
     };
     windows.add({.name = "actWindykacja",
                  .caption = "W&indykacja - windykacja należności",
@@ -73,7 +73,7 @@ void registerSettlementWindows(WindowRegistry &windows)
                  .window = kept<TfrmRozrach>,
                  .show =
                      [](QWidget &window) {
-                         static_cast<TfrmRozrach &>(window).SetContractor(currentContractor());
+                         static_cast<TfrmRozrach &>(window).setContractor(currentContractor());
                          window.show();
                      }});
 }

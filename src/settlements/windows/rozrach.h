@@ -11,8 +11,8 @@ public:
     explicit TfrmRozrach(QWidget *parent = nullptr);
 
     /// Which contractor the next show is about.
-    void SetContractor(int contractor);
-    QString ShownRows() const override;
+    void setContractor(int contractor);
+    QString shownRows() const override;
 
 protected:
     bool OffersSettled = true; ///< when nothing is unsettled
@@ -46,6 +46,6 @@ bool ShowForDocument(const SettlementChoice &choice);
 
 /// Lets the user choose what an instalment was paid with: payments without a document, or instalments of the other side
 /// to set it off against. Answers whether it was associated. Throws for one that is booked already, or of no
-/// contractor. The link changes other stored rows, too, which can't go back with a document that is given up: before it,
-/// `storeDocument` ends the edit.
+/// contractor. The link changes other stored rows, too, which can't go back with a document that is given up: before
+/// it, `storeDocument` ends the edit.
 bool ChooseForDocument(int payment, const std::function<void()> &storeDocument);

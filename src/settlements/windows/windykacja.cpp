@@ -47,19 +47,19 @@ TfrmWindykacja::TfrmWindykacja(QWidget *parent) : ItemsWindow(parent)
         .from = "KONTRAH", .key = "@IKontrah", .fromKey = "@I", .result = "Skrot"};
     m_contractor = new QzDBLookupComboBox(Parameters, "Kontrahent");
     m_contractor->ListOrder = "Skrót nazwy";
-    m_contractor->OnKartotekaClick = ChooseContractor;
-    AddProperty("Kontrahent", m_contractor);
+    m_contractor->OnKartotekaClick = chooseContractor;
+    addProperty("Kontrahent", m_contractor);
     tblU.addColumn({"Grupa", FieldType::Text, 40});
     auto *group = new QzDBComboBox(Parameters, "Grupa");
     group->setObjectName("Grupa");
-    AddProperty("Grupa kontrahentów", group);
+    addProperty("Grupa kontrahentów", group);
 
     auto *letters = new QPushButton(themeIcon("mail-message-new"), "&Pisma");
     auto *menu = new QMenu(letters);
     addLetters(*menu, [this](LetterKind kind) { write(kind); });
     letters->setMenu(menu);
     letters->setToolTip("Pisma do kontrahentów podświetlonych pozycji, a bez podświetlenia do kontrahenta bieżącej");
-    AddButton(letters);
+    addButton(letters);
 }
 
 void TfrmWindykacja::FormShow()
@@ -88,16 +88,16 @@ void TfrmWindykacja::RestoreParameters()
 {
     ItemsWindow::RestoreParameters();
     for (const char *field : {"@IKontrah", "Grupa"})
-        SetParameter(field, {});
+        setParameter(field, {});
 }
 
 void TfrmWindykacja::DefaultParameters()
 {
     ItemsWindow::DefaultParameters();
     for (const char *field : {"@IKontrah", "Grupa"})
-        SetParameter(field, {});
+        setParameter(field, {});
     if (Entry != 0)
-        SetParameter("Range", {});
+        setParameter("Range", {});
 }
 
 void TfrmWindykacja::showState()
@@ -152,7 +152,7 @@ void TfrmWindykacja::write(LetterKind kind)
     if (Query.isEmpty() && Contractor == 0)
         throw Error("Nie wybrano żadnej pozycji.");
     dataModule<TdtmKsiega>().tblKsiega.finishEdit(); // what is written is kept, also when he gives up the entry
-    if (WriteLetters(kind, itemsFor(kind), this))
+    if (writeLetters(kind, itemsFor(kind), this))
         showAnew(Query.isEmpty() ? 0 : Query["@I"].asInteger());
 }
 
@@ -174,7 +174,7 @@ SettlementItems TfrmWindykacja::itemsFor(LetterKind kind) const
 
 // --- From the ledger
 
-void ShowDebtCollection(int entry)
+void showDebtCollection(int entry)
 {
     static const QList<int> kinds{1, 2, 3, 4, 11, 13, 15, 16}; // sales, and what else may be owed to the firm
     const QVariant kind = database().value(R"(SELECT "Rodzaj" FROM firm."KSIEGA" WHERE "@I"=?1)", {entry});
@@ -183,12 +183,12 @@ void ShowDebtCollection(int entry)
     if (!kinds.contains(kind.toInt())) {
         QString names;
         for (const int kind : kinds)
-            names += "\r- " + EntryKindName(EntryKind(kind));
+            names += "\r- " + entryKindName(EntryKind(kind));
         throw Error("Windykacja należności jest dostępna tylko dla dokumentów typu:" + names);
     }
     if (!hasRight("KS_WINDYK"))
         throw Error("Brak uprawnień do windykacji należności.");
-    const Payments payments = dataModule<TdtmPlatnosc>().PaymentsOf({.id = entry});
+    const Payments payments = dataModule<TdtmPlatnosc>().paymentsOf({.id = entry});
     if (!HasOverdueUnpaid(payments, WorkingDate()) && !HasPaidLate(payments))
         throw Error("Windykacja należności jest dostępna tylko dla dokumentów, które mają nieuregulowane "
                     "przeterminowane należności lub mają należności uregulowane po terminie.");

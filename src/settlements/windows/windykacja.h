@@ -34,4 +34,4 @@ private:
 
 /// Debt collection for one ledger entry, modal. Throws for entries that have no receivables, without the right to it,
 /// and when everything was or may still be paid in time.
-void ShowDebtCollection(int entry);
+void showDebtCollection(int entry);

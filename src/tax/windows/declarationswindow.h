@@ -13,17 +13,17 @@ class QCheckBox;
 /// next stays true.
 ///
 /// The table has the columns "Rok", "Miesiac", "Closed", "FullReady" and "STATUS". A window names its settings as in
-/// `TLPRForm` and its entry by `SetPages`; from its constructor it calls `MakeCommands` after its own first buttons.
+/// `TLPRForm` and its entry by `setPages`; from its constructor it calls `makeCommands` after its own first buttons.
 class DeclarationsWindow : public TLPRForm {
     Q_OBJECT
 
 public:
     explicit DeclarationsWindow(QWidget *parent = nullptr);
 
-    static int Year(); ///< whose declarations show: that in which the working period begins
+    static int year(); ///< whose declarations show: that in which the working period begins
 
     void ToggleClosed(); ///< "Zamknij deklarację", or "Otwórz deklarację"
-    void ToggleReady(); ///< "Gotowa do wysłania", of a closed row
+    void toggleReady(); ///< "Gotowa do wysłania", of a closed row
     void PrnBtnClick() override;
 
 protected:
@@ -43,18 +43,18 @@ protected:
 
     // --- Parts
     bool followBooks(); ///< before it is closed, printed or paid. Answers whether the current row has other amounts now
-    void SetPages(QTabWidget &pages); ///< the entry: under the period and the state of the declaration
-    void MakeCommands(); ///< the button that closes and opens
+    void setPages(QTabWidget &pages); ///< the entry: under the period and the state of the declaration
+    void makeCommands(); ///< the button that closes and opens
     /// Before the current row is sent: it must be closed, and marked as ready where the office wants that.
-    void CheckMaySend() const;
+    void checkMaySend() const;
     /// Takes the e-declaration of the current row to the tax office: the one that is signed or on its way already, else
     /// a new one that `write` puts into a file. A correction takes the place of one that the office has confirmed.
-    void FileDeclaration(EdekTyp type, bool correction, const std::function<void(const QString &file)> &write);
+    void fileDeclaration(EdekTyp type, bool correction, const std::function<void(const QString &file)> &write);
     std::unique_ptr<TypedOverMarks> Marks; ///< shown anew with every change of the row; a window may leave it out
 
     void FormShow() override;
     void MainPageChange() override;
-    void FollowRow() override;
+    void followRow() override;
     void GridPopupMenuPopup() override;
     bool LGridKeyDown(QKeyEvent &key) override;
     bool PozycjaKeyDown(QKeyEvent &key) override;

@@ -38,7 +38,7 @@ struct Subjects {
 Subjects owners()
 {
     return {.table = DM().OwnerT,
-            .note = OwnerNote,
+            .note = ownerNote,
             .name = "Nazwisko",
             .mails = {"K E-mail", "E-mail"},
             .range = "Wydruk zostanie wykonany dla właścicieli",
@@ -55,7 +55,7 @@ Subjects owners()
 Subjects firms()
 {
     return {.table = DM().FirmT,
-            .note = FirmNote,
+            .note = firmNote,
             .name = "Nazwa",
             .mails = {"EMailInfoPodat", "EMailInfoPodat"},
             .range = "Wydruk zostanie wykonany dla firm",
@@ -205,13 +205,13 @@ bool hasMail(const Subjects &subjects, const Row &row)
 std::vector<Row> chosenRows(const Subjects &subjects, Range range)
 {
     if (range == CurrentOnly)
-        return {CurrentRow(subjects.table)};
+        return {currentRow(subjects.table)};
     std::vector<Row> rows;
     for (int i = 0; i < subjects.table.recordCount(); ++i) {
         const RowPeek peek(subjects.table, i);
         if (range == Highlighted && !subjects.table.IsHighlighted())
             continue;
-        if (Row row = CurrentRow(subjects.table); range != WithMail || hasMail(subjects, row))
+        if (Row row = currentRow(subjects.table); range != WithMail || hasMail(subjects, row))
             rows.push_back(std::move(row));
     }
     return rows;
@@ -269,7 +269,7 @@ void prepare(const Subjects &subjects, QWidget *window)
             }
             if (note.isReady()) {
                 ++outcome.prepared;
-                WriteTaxNote(printout, note, choice->options, row[subjects.name].asString());
+                writeTaxNote(printout, note, choice->options, row[subjects.name].asString());
                 continue;
             }
             ++outcome.skipped;
@@ -294,12 +294,12 @@ void prepare(const Subjects &subjects, QWidget *window)
 
 } // namespace
 
-void PrepareNotesForOwners(QWidget *window)
+void prepareNotesForOwners(QWidget *window)
 {
     prepare(owners(), window);
 }
 
-void PrepareNotesForFirms(QWidget *window)
+void prepareNotesForFirms(QWidget *window)
 {
     prepare(firms(), window);
 }

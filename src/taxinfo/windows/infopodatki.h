@@ -5,5 +5,5 @@ class QWidget;
 // "Informacja o podatkach i ZUS": asks for the month and the topics, then prepares a note for each owner or firm of the
 // window from which it is called.
 
-void PrepareNotesForOwners(QWidget *window);
-void PrepareNotesForFirms(QWidget *window);
+void prepareNotesForOwners(QWidget *window);
+void prepareNotesForFirms(QWidget *window);

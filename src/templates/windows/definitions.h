@@ -12,7 +12,7 @@ public:
     explicit TfrmDocument(QWidget *parent = nullptr);
 
 protected:
-    void FollowRow() override;
+    void followRow() override;
 
 private:
     QWidget *seriesBlock(const QString &suffix);

@@ -178,7 +178,7 @@ void LayoutEditor::setUpPage()
 QString LayoutEditor::fault()
 {
     try {
-        m_document.Check(typed(), m_file);
+        m_document.check(typed(), m_file);
         return {};
     } catch (const LayoutError &error) {
         QTextCursor cursor = m_text->textCursor();

@@ -199,7 +199,7 @@ void TMKLObjF::deleteDocument()
 /// It starts as a copy of the one chosen.
 void TMKLObjF::newLayout()
 {
-    Layout copy = document()->Load(layoutFile());
+    Layout copy = document()->load(layoutFile());
     copy.description.clear();
     const QString file = freeLayoutFile(document()->number);
     if (LayoutEditor(*document(), file, copy, this).exec() == Accepted)
@@ -209,7 +209,7 @@ void TMKLObjF::newLayout()
 void TMKLObjF::editLayout()
 {
     const QString file = layoutFile();
-    if (LayoutEditor(*document(), file, document()->Load(file), this).exec() == Accepted)
+    if (LayoutEditor(*document(), file, document()->load(file), this).exec() == Accepted)
         showLayouts(file);
 }
 
@@ -222,7 +222,7 @@ void TMKLObjF::activateLayout()
 void TMKLObjF::previewLayout()
 {
     Printout page = PrintDocument(document()->number, layoutFile());
-    document()->Check(document()->Load(layoutFile()), layoutFile()); // a page leaves out unknown loops
+    document()->check(document()->load(layoutFile()), layoutFile()); // a page leaves out unknown loops
     ShowPrintout(std::move(page));
 }
 

@@ -27,7 +27,7 @@ PayerData currentPayerData()
              {session().firm().number})) {
         PayerData::Account own{id, number, client};
         if (way)
-            own.system = *way == "1" ? BankSystemOfCode(system) : QString();
+            own.system = *way == "1" ? bankSystemOfCode(system) : QString();
         payer.accounts << own;
     }
     const TransferPayer firm = currentPayer();
@@ -45,7 +45,7 @@ QList<Row> transfersShown(QzTable &transfers)
     }
     const auto [condition, keys] = keyCondition(R"("@I")", ids);
     QHash<int, Row> rows;
-    for (const Row &row : StoredRows("NPRZELEW", condition, keys))
+    for (const Row &row : storedRows("NPRZELEW", condition, keys))
         rows.insert(row["@I"].asInteger(), row);
     QList<Row> shown;
     for (const int id : ids)
@@ -54,7 +54,7 @@ QList<Row> transfersShown(QzTable &transfers)
     return shown;
 }
 
-BankFiles ExportTransfers(QzTable &transfers, const BankSystem &system, const ExportOptions &options,
+BankFiles exportTransfers(QzTable &transfers, const BankSystem &system, const ExportOptions &options,
                           const QString &path, const std::function<void()> &step)
 {
     const auto state = [&] { return std::pair(transfersShown(transfers), QFileInfo(findPath(path)).lastModified()); };
@@ -88,7 +88,7 @@ BankFiles ExportTransfers(QzTable &transfers, const BankSystem &system, const Ex
     const auto former = std::ranges::find_if(
         files.files, [](const BankFiles::File &file) { return QFileInfo(findPath(file.path)).isFile(); });
     if (former != files.files.end()) // no later file has its transfers
-        GoOnOnlyIfConfirmed("Plik " + former->path
+        goOnOnlyIfConfirmed("Plik " + former->path
                             + " już istnieje. Jeżeli nie wczytano go jeszcze do banku, jego przelewy nie zostaną "
                               "wykonane.\r\rZastąpić go?");
     Transaction together(database(), database().firmFolder()); // a colleague's export waits, and sees this one

@@ -148,7 +148,7 @@ void TExportBankF::transfer()
     int row = 0;
     QString report; // known when the work has ended
     const auto work = [&] {
-        report = reportOf(ExportTransfers(m_transfers, m_system, chosenOptions(), fileName(),
+        report = reportOf(exportTransfers(m_transfers, m_system, chosenOptions(), fileName(),
                                           [&] { step(row++, rows, "Export przerwany przez użytkownika"); }));
     };
     run(work, report, "Błąd. Export przerwany");

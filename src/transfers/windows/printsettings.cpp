@@ -174,7 +174,7 @@ bool editPrintConfig(TPrintPrzelCfg &config, QWidget *parent)
     QObject::connect(dialog.addButton("Wydruk &próbny"), &QPushButton::clicked, &panel, [&] {
         guarded([&] {
             store();
-            PrintSheets(testSheet(typed), "Wydruk próbny przelewu", &dialog);
+            printSheets(testSheet(typed), "Wydruk próbny przelewu", &dialog);
         });
     });
     if (dialog.Execute() != PanelDialog::Ok)
@@ -184,7 +184,7 @@ bool editPrintConfig(TPrintPrzelCfg &config, QWidget *parent)
     return true;
 }
 
-void EditPrintSettings(TransferKind kind, const QString &section, bool perUser, QWidget *parent)
+void editPrintSettings(TransferKind kind, const QString &section, bool perUser, QWidget *parent)
 {
     TPrintPrzelCfg config;
     config.Load(kind, section, perUser);
@@ -208,15 +208,15 @@ QWidget *printSettingsButtons(const std::function<void(TransferKind kind)> &clic
 static void tellTransfersWindow()
 {
     if (auto *window = qobject_cast<TKPrzelewF *>(WindowRegistry::instance().window("actPrzelewy")))
-        window->ReadPrintSettings();
+        window->readPrintSettings();
 }
 
-void ConfigureTransferPrint()
+void configureTransferPrint()
 {
     QWidget panel;
     auto *rows = new QVBoxLayout(&panel);
     PanelDialog *dialog = nullptr;
-    rows->addWidget(printSettingsButtons([&](TransferKind kind) { EditPrintSettings(kind, common, false, dialog); }));
+    rows->addWidget(printSettingsButtons([&](TransferKind kind) { editPrintSettings(kind, common, false, dialog); }));
     auto *mayChange = new QCheckBox("&Użytkownicy mogą zmieniać");
     mayChange->setChecked(usersChangeTransferPrint());
     QPushButton *forAll = commandButton("Ustaw &takie parametry wszystkim użytkownikom", [] {

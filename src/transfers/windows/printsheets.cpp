@@ -14,7 +14,7 @@
 #include <QPushButton>
 #include <QTemporaryDir>
 
-void PrintSheets(const TransferSheets &sheets, const QString &title, QWidget *parent)
+void printSheets(const TransferSheets &sheets, const QString &title, QWidget *parent)
 {
     if (!sheets.leftOut.isEmpty())
         WarningMsg("Te przelewy nie zostaną teraz wydrukowane:\r\n\r\n" + sheets.leftOut.join("\r\n"));

@@ -7,7 +7,7 @@ class QWidget;
 
 /// Shows the sheets as they will come out of the printer, and prints them or writes them to a PDF file. Tells which
 /// transfers have none; with no sheet at all that is everything it does.
-void PrintSheets(const TransferSheets &sheets, const QString &title, QWidget *parent);
+void printSheets(const TransferSheets &sheets, const QString &title, QWidget *parent);
 
 /// The window behind it.
 class SheetsPreview : public QDialog {

@@ -43,20 +43,20 @@ TKPrzelewF::TKPrzelewF(QWidget *parent) : TLPRForm(parent), m_transfers(dataModu
     auto *layout = new QHBoxLayout(day);
     layout->setContentsMargins({});
     auto *label = new QLabel("data");
-    label->setBuddy(Fields().make({"", "Data"}));
-    m_exported =
-        Fields().make({"Wy&eksportowany", "Wyeksportowany", "Ten przelew został wyeksportowany do systemu bankowego"});
-    for (QWidget *part : {static_cast<QWidget *>(label), Fields().control("Data"), m_exported})
+    label->setBuddy(entryFields().make({"", "Data"}));
+    m_exported = entryFields().make(
+        {"Wy&eksportowany", "Wyeksportowany", "Ten przelew został wyeksportowany do systemu bankowego"});
+    for (QWidget *part : {static_cast<QWidget *>(label), entryFields().control("Data"), m_exported})
         layout->addWidget(part);
     layout->addStretch();
     m_entry = new TransferEntry(Source, m_transfers);
     auto *rows = new QVBoxLayout;
     rows->addWidget(day);
     rows->addWidget(m_entry, 1);
-    SetEntryLayout(rows);
+    setEntryLayout(rows);
     connect(m_entry, &TransferEntry::pageChanged, this, [this] { growToPage(); });
 
-    m_export = AddButton(
+    m_export = addButton(
         {.icon = "document-export", .hint = "Eksport do systemów bankowych", .click = [this] { dropExportMenu(); }});
     makeProperties();
 }
@@ -68,10 +68,10 @@ void TKPrzelewF::makeProperties()
     m_searchLib = new QCheckBox("&Wyszukiwać w bibliotece");
     m_searchLib->setToolTip("Czy program ma ustawiać się w bibliotece kontrahentów (lub treści) na takim samym "
                             "kontrahencie (tytule) jak wpisany na przelewie");
-    AddProperty("", m_searchLib);
+    addProperty("", m_searchLib);
     m_printSettings =
-        printSettingsButtons([this](TransferKind kind) { EditPrintSettings(kind, "Przelew", true, this); });
-    AddProperty("", m_printSettings);
+        printSettingsButtons([this](TransferKind kind) { editPrintSettings(kind, "Przelew", true, this); });
+    addProperty("", m_printSettings);
 }
 
 void TKPrzelewF::ReadFormStatus()
@@ -98,9 +98,9 @@ void TKPrzelewF::AfterCallStatus()
     m_entry->SearchLib = m_searchLib->isChecked();
 }
 
-void TKPrzelewF::ReadPrintSettings()
+void TKPrzelewF::readPrintSettings()
 {
-    FollowRow();
+    followRow();
 }
 
 // --- New transfers
@@ -108,13 +108,13 @@ void TKPrzelewF::ReadPrintSettings()
 void TKPrzelewF::CopyRecord()
 {
     TLPRForm::CopyRecord();
-    m_transfers.CopyTransfer();
+    m_transfers.copyTransfer();
 }
 
 bool TKPrzelewF::prepareNew()
 {
     if (Table->FillFromBuffer)
-        return !m_transfers.IsCopyFromOtherFirm() || offerFirmCard();
+        return !m_transfers.isCopyFromOtherFirm() || offerFirmCard();
     return chooseKind() && offerFirmCard();
 }
 
@@ -148,7 +148,7 @@ bool TKPrzelewF::offerFirmCard()
         || !userAgrees("Nie określiłeś danych własnej firmy niezbędnych do wystawienia przelewu:" + missing
                        + "\r\n\r\nChcesz teraz wprowadzić te dane?"))
         return true;
-    EditCurrentFirm();
+    editCurrentFirm();
     return false;
 }
 
@@ -157,7 +157,7 @@ bool TKPrzelewF::offerFirmCard()
 void TKPrzelewF::FormShow()
 {
     TLPRForm::FormShow();
-    FollowRow();
+    followRow();
 }
 
 void TKPrzelewF::tableMessage(QzTable &table, TableMessage message)
@@ -166,7 +166,7 @@ void TKPrzelewF::tableMessage(QzTable &table, TableMessage message)
     if (&table != Table)
         return;
     if (message == TableMessage::NewRecord)
-        FollowRow();
+        followRow();
     else if (message == TableMessage::BeforePost)
         m_storedDay = table["Data"].asDate();
     else if (message == TableMessage::AfterPost)
@@ -174,14 +174,14 @@ void TKPrzelewF::tableMessage(QzTable &table, TableMessage message)
             InfoMsg("Zapisano przelew." + where);
 }
 
-void TKPrzelewF::FollowRow()
+void TKPrzelewF::followRow()
 {
-    TLPRForm::FollowRow();
+    TLPRForm::followRow();
     if (!Table->active())
         return;
     const QzTable &row = *Table;
     if (row["WP"].asString() == "W")
-        m_entry->setAmountInWords(printConfigOf(CurrentRow(row)).amountInWords);
+        m_entry->setAmountInWords(printConfigOf(currentRow(row)).amountInWords);
     m_entry->follow();
     FirstEntryControl = m_entry->firstControl();
     m_exported->setVisible(row["Wyeksportowany"].asBoolean() && row["WP"].asString() == "P");
@@ -203,7 +203,7 @@ bool TKPrzelewF::FormKeyDown(QKeyEvent &key)
     return true;
 }
 
-QString TKPrzelewF::KindOfEntry() const
+QString TKPrzelewF::kindOfEntry() const
 {
     return kindNames[qBound(0, (*Table)["Rodzaj"].asInteger(), 2)];
 }
@@ -217,9 +217,9 @@ void TKPrzelewF::MySetFocus()
 }
 
 /// Red: an account number whose check digits are wrong, or none at all.
-void TKPrzelewF::DrawCell(CellPaint &cell) const
+void TKPrzelewF::drawCell(CellPaint &cell) const
 {
-    TLPRForm::DrawCell(cell);
+    TLPRForm::drawCell(cell);
     const QzTable &row = *Table;
     const auto isWrong = [&](const char *digits, const QString &account) {
         const QString typed = row[digits].asString();

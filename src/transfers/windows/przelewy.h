@@ -14,16 +14,16 @@ class TKPrzelewF : public TLPRForm {
 public:
     explicit TKPrzelewF(QWidget *parent = nullptr);
 
-    void ReadPrintSettings(); ///< others changed them
+    void readPrintSettings(); ///< others changed them
 
 protected:
     void FormShow() override;
     void tableMessage(QzTable &table, TableMessage message) override;
     bool FormKeyDown(QKeyEvent &key) override;
-    void FollowRow() override;
-    QString KindOfEntry() const override;
+    void followRow() override;
+    QString kindOfEntry() const override;
     void MySetFocus() override;
-    void DrawCell(CellPaint &cell) const override;
+    void drawCell(CellPaint &cell) const override;
     void CopyRecord() override;
     void GridPopupMenuPopup() override;
     void PrintMenuPopup() override;

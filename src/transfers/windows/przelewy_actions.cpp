@@ -46,7 +46,7 @@ WayOfAccount wayOf(const Dataset &transfer)
 {
     for (const auto &[way, system] : rowsOf<QString, QString>(
              R"(SELECT "@Wydruk","@System" FROM bin."BANKACC" WHERE "@I"=?1)", {transfer["@IBankAccZlec"].asInteger()}))
-        return {true, way == "1", BankSystemOfCode(system)};
+        return {true, way == "1", bankSystemOfCode(system)};
     return {};
 }
 
@@ -145,7 +145,7 @@ void TKPrzelewF::changeHighlighted(const QString &where, const std::function<Col
         }
     Transaction transaction(database(), database().firmFolder());
     for (const auto &[id, values] : changes)
-        UpdateRow("NPRZELEW", id, values);
+        updateRow("NPRZELEW", id, values);
     transaction.commit();
     RefreshTable();
     const int count = int(changes.size());
@@ -156,7 +156,7 @@ void TKPrzelewF::changePayer()
 {
     if (!userAgrees("Zmienić numer rachunku zleceniodawcy wszystkim podświetlonym pozycjom?"))
         return;
-    DM().LocateCurrentFirm(); // whose accounts the window shows
+    DM().locateCurrentFirm(); // whose accounts the window shows
     const int account = pickIn<TBankAccountsF>(0, 0);
     if (account <= 0)
         return;
@@ -232,7 +232,7 @@ static QList<Row> askForTransfers(QzTable &table, const QString &caption, QWidge
     dialog.EnterConfirms = true;
     if (dialog.Execute() != PanelDialog::Ok)
         return {};
-    return every->isChecked() ? all : some->isChecked() ? marked : QList<Row>{CurrentRow(table)};
+    return every->isChecked() ? all : some->isChecked() ? marked : QList<Row>{currentRow(table)};
 }
 
 /// A single one is printed in any case: its user chose it, and may want a copy.
@@ -258,7 +258,7 @@ static void askAboutWrongAccounts(const QList<Row> &transfers)
             wrong << transfer["Nazwa odbiorcy 1"].asString() + ", " + transfer["Lk"].asString() + ' '
                     + transfer["Nr banku"].asString() + ' ' + transfer["Nr rachunku odbiorcy"].asString();
     if (!missing.isEmpty())
-        GoOnOnlyIfConfirmed("Nieokreślony numer rachunku odbiorcy:\r\n" + missing.join("\r\n")
+        goOnOnlyIfConfirmed("Nieokreślony numer rachunku odbiorcy:\r\n" + missing.join("\r\n")
                             + "\r\n\r\nWydrukować mimo to?");
     if (!wrong.isEmpty()
         && !confirmed("Nieprawidłowa liczba kontrolna dla rachunku odbiorcy:\r\n" + wrong.join("\r\n")
@@ -268,19 +268,19 @@ static void askAboutWrongAccounts(const QList<Row> &transfers)
 
 void TKPrzelewF::printTransfers()
 {
-    if (!remindOfPrintSettings(CurrentRow(*Table), this))
+    if (!remindOfPrintSettings(currentRow(*Table), this))
         return;
     QList<TransferSheets::Sheet> wanted;
     for (const Row &transfer : withoutSettled(askForTransfers(*Table, "Wydruk przelewów", this)))
         wanted << TransferSheets::Sheet{transfer, printConfigOf(transfer)};
     const TransferSheets sheets = sheetsOf(wanted);
     askAboutWrongAccounts(mapped(sheets.sheets, &TransferSheets::Sheet::transfer));
-    PrintSheets(sheets, "Przelewy", this);
+    printSheets(sheets, "Przelewy", this);
 }
 
 void TKPrzelewF::printCollectiveOrder()
 {
-    const Row current = CurrentRow(*Table);
+    const Row current = currentRow(*Table);
     QList<Row> orders = transfersShown(*Table);
     orders.removeIf([&](const Row &order) {
         return order["WP"].asString() != "P" || order["Data"].asDate() != current["Data"].asDate()

@@ -14,7 +14,7 @@ void registerTransferWindows(WindowRegistry &windows)
                 return printSettingsButtons([click](TransferKind kind) { click(int(kind)); });
             },
         .edit = [](int kind, const QString &section,
-                   QWidget *parent) { EditPrintSettings(TransferKind(kind), section, false, parent); },
+                   QWidget *parent) { editPrintSettings(TransferKind(kind), section, false, parent); },
         .forget = TPrintPrzelCfg::RestoreDefaults,
     };
     windows.add({.name = "actPrzelewy",
@@ -32,5 +32,5 @@ void registerTransferWindows(WindowRegistry &windows)
                  .menu = "&Ustawienia",
                  .place = 430,
                  .right = "NA_PS",
-                 .run = ConfigureTransferPrint});
+                 .run = configureTransferPrint});
 }

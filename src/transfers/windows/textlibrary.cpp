@@ -45,7 +45,7 @@ TMTrescF::TMTrescF(const TextList &list, QWidget *parent) : TLPRForm(parent), m_
 {
     setObjectName("MTrescF");
     showCategory(*this, list, 353);
-    AddFields({{"&Skrót", "Nazwa"}, {"O&pis", "Opis", "", 6}});
+    addFields({{"&Skrót", "Nazwa"}, {"O&pis", "Opis", "", 6}});
 }
 
 void TMTrescF::tableMessage(QzTable &table, TableMessage message)
@@ -87,7 +87,7 @@ QString textOf(int id, const char *column)
 
 } // namespace
 
-QString ChooseText(const TextList &list, const QString &current)
+QString chooseText(const TextList &list, const QString &current)
 {
     const int chosen = chosenRow<TTrescF>(list, current);
     return chosen > 0 ? textOf(chosen, "Nazwa") : QString();

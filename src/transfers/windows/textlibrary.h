@@ -15,7 +15,7 @@ struct TextList {
 void ChooseTextFromLibrary(Dataset &row, const QString &field, const TextList &list, bool startOnText = true);
 
 /// The same where the caller writes the text himself; "" when the user chose none, or the one he started on.
-QString ChooseText(const TextList &list, const QString &current = {});
+QString chooseText(const TextList &list, const QString &current = {});
 
 /// "Biblioteka": short texts, typed in the list.
 class TTrescF : public TLForm {

@@ -395,7 +395,7 @@ void TransferEntry::followForm()
     if (currentIndex() == Tax)
         now.fields->control("@IRodzajRachunku")->setEnabled(!table()["@IOdbiorca"].isNull());
     if (currentIndex() == NewZus) {
-        const bool own = isToOwnZusAccount(CurrentRow(table()));
+        const bool own = isToOwnZusAccount(currentRow(table()));
         for (QWidget *control : m_officeAccount)
             showWithLabel(*control, !own);
         showWithLabel(*m_ownZusAccount, own);

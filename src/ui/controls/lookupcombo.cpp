@@ -63,7 +63,7 @@ Dataset *QzDBLookupComboBox::list() const
         m_table->setIndexName(ListOrder);
     }
     m_table->EnsureOpen();
-    m_table->ApplyFilterParts(QzTable::WindowPart | QzTable::RightsPart);
+    m_table->applyFilterParts(QzTable::WindowPart | QzTable::RightsPart);
     return m_table.get();
 }
 

@@ -99,12 +99,12 @@ void TDBXNavigator::SetJump(int rows)
 {
     m_jump = rows;
     const QString jump = QString::number(rows);
-    SetHints({"Pierwszy", jump + " pozycji do tylu", "Poprzedni", "Następny", jump + " pozycji do przodu", "Ostatni",
+    setHints({"Pierwszy", jump + " pozycji do tylu", "Poprzedni", "Następny", jump + " pozycji do przodu", "Ostatni",
               "Nowy", "Usuń", "Popraw", "Wprowadź zmiany", "Anuluj zmiany", "Odswież", "Ustaw znacznik",
               "Idź do znacznika"});
 }
 
-void TDBXNavigator::SetHints(const QStringList &hints)
+void TDBXNavigator::setHints(const QStringList &hints)
 {
     for (int i = 0; i < m_buttons.size(); ++i)
         m_buttons[i]->setToolTip(hints.value(i).isEmpty() ? kinds[i].hint : hints[i]);

@@ -37,7 +37,7 @@ public:
     void SetVisibleButtons(const NavigatorButtons &buttons); ///< all at first
     void SetEnabledButtons(const NavigatorButtons &buttons); ///< what the owner allows, on top of the dataset's state
     void SetJump(int rows); ///< 50 at first; the hints tell it, in place of those set before
-    void SetHints(const QStringList &hints); ///< in the order of the buttons; an empty one takes the usual text
+    void setHints(const QStringList &hints); ///< in the order of the buttons; an empty one takes the usual text
     bool ConfirmDelete = true;
 
     bool isButtonEnabled(TNavigateBtnX button) const;

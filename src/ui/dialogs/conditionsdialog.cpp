@@ -427,7 +427,7 @@ static void highlightFound(QzTable &table, const std::vector<int> &rows, bool on
     bool broken = false;
     {
         Progress progress(50, int(rows.size()), work, work + " znalezionych pozycji");
-        const std::vector<int> highlighted = table.HighlightedRows();
+        const std::vector<int> highlighted = table.highlightedRows();
         for (auto row = rows.begin(); row != rows.end() && !progress.broken(); ++row, ++found) {
             const RowPeek peek(table, *row);
             if (std::ranges::binary_search(highlighted, *row) != on)
@@ -436,7 +436,7 @@ static void highlightFound(QzTable &table, const std::vector<int> &rows, bool on
         }
         broken = progress.broken();
     }
-    table.HighlightRows(changed, on);
+    table.highlightRows(changed, on);
     const QString count = QString::number(found);
     const QString changes = "\r\nZmieniono podświetlenie " + QString::number(changed.size()) + " pozycji";
     if (broken)

@@ -378,7 +378,7 @@ void TFindRecDlg::run(GridWindow &window, Result which, const std::function<bool
         throw Error("Wybierz najpierw wg jakiego pola chcesz wyszukiwać");
     window.SearchField = wanted.field;
     wanted.field = window.TranslateSearchField(wanted.field);
-    wanted.text = window.TranslateSearchText(wanted.field, wanted.text);
+    wanted.text = window.translateSearchText(wanted.field, wanted.text);
     Dataset &dataset = *window.dataset();
     if (dataset.recordCount() == 0)
         return;

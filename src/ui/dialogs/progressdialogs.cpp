@@ -52,7 +52,7 @@ public:
         if (!BreakBtn->isEnabled() || m_asking)
             return;
         m_asking = true;
-        broken = ConfirmBreak();
+        broken = confirmBreak();
         m_asking = false;
         BreakBtn->setEnabled(!broken);
     }

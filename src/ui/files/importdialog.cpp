@@ -120,7 +120,7 @@ std::optional<ImportDialog::Existing> ImportDialog::askStart()
         return {};
     if (Joins->joins().isEmpty())
         throw Error("Najpierw połącz pola docelowe ze źródłowymi");
-    Table.CheckInsert();
+    Table.checkInsert();
     const bool seesAll = Table.RightsFilter.isEmpty(); // who doesn't can't have them deleted
     const int count = offersDeleting && seesAll ? countRows() : 0;
     const auto existing = count > 0 ? askExisting(count) : Existing::Stay;
@@ -141,7 +141,7 @@ int ImportDialog::countRows()
 std::optional<ImportDialog::Existing> ImportDialog::askExisting(int count)
 {
     const QString rows = QString::number(count);
-    const QString window = Table.OutTableName();
+    const QString window = Table.outTableName();
     const Answer answer =
         ConfirmMsg("W oknie " + window + " jest już " + rows + " pozycji. Usunąć je przed importem danych?",
                    Buttons::YesNoCancel, Answer::Cancel);

@@ -75,7 +75,7 @@ Sums sumRows(const QzTable &table, const QStringList &names)
     fields.removeIf([&sums](const Field *field) { // codes have no sum
         return field->type() == FieldType::Smallint && (sums[field->name()] = 0, true);
     });
-    const QList<Currency> totals = table.columnSums(fields, table.findField("@P") ? CurrentUserMark() : QString());
+    const QList<Currency> totals = table.columnSums(fields, table.findField("@P") ? currentUserMark() : QString());
     for (int i = 0; i < fields.size(); ++i)
         sums[fields[i]->name()] = totals[i];
     return sums;

@@ -141,7 +141,7 @@ void fillPrintMenu(GridWindow &window, QMenu &menu, const QString &documentsCode
     }
     QMenu *system = menu.addMenu("&Systemowe");
     const auto *table = dynamic_cast<const QzTable *>(window.dataset());
-    const QString name = table ? table->OutTableName() : window.windowTitle();
+    const QString name = table ? table->outTableName() : window.windowTitle();
     addEntry(*system, "Okno", [&window, name] { printWindow(window, "okno " + name); });
     if (const auto list = gridMenus().printList)
         addEntry(*system, "Lista", [&window, list] { list(window); });

@@ -36,14 +36,14 @@ public:
     /// The table's own name of a field that the search shows under another one.
     virtual QString TranslateSearchField(const QString &field) const { return field; }
     /// What is looked for in that field of the table, where it is kept in another way than it is typed.
-    virtual QString TranslateSearchText(const QString &field, const QString &text) const
+    virtual QString translateSearchText(const QString &field, const QString &text) const
     {
         Q_UNUSED(field)
         return text;
     }
 
     /// Which rows these are, for printouts: "AKTYWNE, TYLKO PODŚWIETLONE POZYCJE"; "" for all.
-    virtual QString ShownRows() const { return {}; }
+    virtual QString shownRows() const { return {}; }
 
     /// Shows what others have changed since it read its rows. Only while nothing is typed.
     virtual void followColleagues() { }

@@ -28,7 +28,7 @@ MasterForm::~MasterForm() = default;
 void MasterForm::addRecords(const RecordsOffer &offer, MakeWindow make)
 {
     Records &records = *m_records.emplace_back(std::make_unique<Records>(offer, make));
-    records.button = AddButton(
+    records.button = addButton(
         {.icon = offer.icon,
          .hint = (offer.hint.isEmpty() ? offer.caption : offer.hint) + " (Ctrl+Shift+" + QChar(offer.key) + ')',
          .click = [this, &records] { toggle(records); }});
@@ -99,9 +99,9 @@ void MasterForm::FormDeactivate()
     m_lastLeft = nullptr;
 }
 
-void MasterForm::FollowRow()
+void MasterForm::followRow()
 {
-    TLPRForm::FollowRow();
+    TLPRForm::followRow();
     for (const auto &records : m_records)
         if (records->isOpen())
             records->link->masterMoved();
@@ -155,7 +155,7 @@ void MasterForm::tableMessage(QzTable &table, TableMessage message)
             if (records->isOpen())
                 m_closed.push_back(records.get());
         if (!closeRecords())
-            table.Veto();
+            table.veto();
     } else if (message == TableMessage::AfterCancel || message == TableMessage::AfterPost) {
         const bool isHidden = message == TableMessage::AfterPost && table["@I"].asInteger() != table.lastPosted();
         for (Records *records : std::exchange(m_closed, {}))

@@ -30,7 +30,7 @@ protected:
         std::function<QString()> refusal{}; ///< why the current row has none; "" when it has
     };
     /// `Window` is a `RecordForm`; it is made when it opens for the first time.
-    template <class Window> void AddRecords(const RecordsOffer &offer)
+    template <class Window> void addRecords(const RecordsOffer &offer)
     {
         addRecords(offer, [] {
             auto window = std::make_unique<Window>();
@@ -43,7 +43,7 @@ protected:
     void FormActivate() override;
     void FormDeactivate() override;
     bool FormKeyDown(QKeyEvent &key) override;
-    void FollowRow() override;
+    void followRow() override;
     void GridPopupMenuPopup() override;
     void tableMessage(QzTable &table, TableMessage message) override;
 
@@ -74,7 +74,7 @@ protected:
         this->StatementsOffered = true;
         masterMoved = [this] {
             nameMaster();
-            this->FollowRow();
+            this->followRow();
         };
     }
 

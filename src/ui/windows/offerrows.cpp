@@ -12,11 +12,11 @@ QString columnTypedInto(const QzTable &dictionary, const QString &shown)
     return table.column(shown) || needed == table.columns.end() ? shown : needed->name;
 }
 
-int AddToDictionary(QzTable &dictionary, const QString &field, const QString &text)
+int addToDictionary(QzTable &dictionary, const QString &field, const QString &text)
 {
-    if (!userAgrees("Dopisać \"" + text + "\" do okna " + dictionary.OutTableName() + "?"))
+    if (!userAgrees("Dopisać \"" + text + "\" do okna " + dictionary.outTableName() + "?"))
         return 0;
-    RefuseToCreate(dictionary);
+    refuseToCreate(dictionary);
     dictionary.EnsureOpen();
     dictionary.append();
     dictionary[field] = text;

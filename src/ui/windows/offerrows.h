@@ -6,7 +6,7 @@
 #include "ui/windows/tlprform.h"
 
 /// Asks whether the text shall be a new row of this table; answers its "@I", 0 when it shan't.
-int AddToDictionary(QzTable &dictionary, const QString &field, const QString &text);
+int addToDictionary(QzTable &dictionary, const QString &field, const QString &text);
 
 /// The column for what was typed into a list that shows `shown`: where that is made of others ("Symbol/Nazwa"), the one
 /// that every row needs.
@@ -22,8 +22,8 @@ template <class Window> void offerRows(QWidget &combo)
         auto &dictionary = static_cast<Window &>(*kept<Window>());
         const QString field = columnTypedInto(*dictionary.Table, list.field()->lookup.result);
         if constexpr (std::is_base_of_v<TLPRForm, Window>)
-            return dictionary.ChooseNew(field, text);
+            return dictionary.chooseNew(field, text);
         else
-            return AddToDictionary(*dictionary.Table, field, text);
+            return addToDictionary(*dictionary.Table, field, text);
     };
 }

@@ -33,7 +33,7 @@ T_frmQueryForm::T_frmQueryForm(QWidget *parent, ::Query::Dialect dialect)
     makeParts();
     makeFilterPanel();
     FGrid->editable = false;
-    FGrid->paintCell = [this](CellPaint &cell) { DrawCell(cell); };
+    FGrid->paintCell = [this](CellPaint &cell) { drawCell(cell); };
     FGrid->titleClick = [this](const QString &field) { sortByTitle(field); };
     FGrid->columnsChanged = [this] { m_sums->update(); };
     FGrid->setContextMenuPolicy(Qt::CustomContextMenu);
@@ -78,7 +78,7 @@ void T_frmQueryForm::makeParts()
     m_tabs->setFocusPolicy(Qt::NoFocus);
     for (const char *title : {"Lista", "Pozycja", "Razem"})
         m_tabs->addTab(title);
-    connect(m_tabs, &QTabBar::currentChanged, this, [this](int page) { SetPage(Page(page)); });
+    connect(m_tabs, &QTabBar::currentChanged, this, [this](int page) { setPage(Page(page)); });
     layout->addWidget(m_tabs);
 
     m_splitter = new QSplitter(Qt::Vertical);
@@ -114,11 +114,11 @@ void T_frmQueryForm::makeToolbar()
     btnDrukuj = add("document-print", "Wydruki", "Wydruki (F2)", [this] { popupPrintMenu(); });
     btnSzukaj = add("edit-find", "Szukaj", "Szukaj (Ctrl+F7)", [this] { search(); });
     m_filter = add("configure", "Właściwości", "Właściwości (F4)", [this] { filterDialog(); });
-    m_sum = add("gnumeric-autosum", "Suma", "Suma tabeli (Ctrl+Enter)", [this] { ToggleSums(); });
+    m_sum = add("gnumeric-autosum", "Suma", "Suma tabeli (Ctrl+Enter)", [this] { toggleSums(); });
     m_columns = add("view-file-columns", "Kolumny", "Kolumny tabeli  (Ctrl+F4)", [this] { columnsDialog(); });
 }
 
-void T_frmQueryForm::AddButton(QPushButton *button)
+void T_frmQueryForm::addButton(QPushButton *button)
 {
     button->setAutoDefault(false);
     button->setFocusPolicy(Qt::TabFocus); // a click leaves the keyboard to the list
@@ -126,14 +126,14 @@ void T_frmQueryForm::AddButton(QPushButton *button)
     top.insertWidget(top.indexOf(btnClose), button);
 }
 
-void T_frmQueryForm::SetTopPanel(QWidget *panel)
+void T_frmQueryForm::setTopPanel(QWidget *panel)
 {
     m_splitter->insertWidget(0, panel);
     m_splitter->setStretchFactor(1, 1);
     m_splitter->setSizes({height() / 3, height() * 2 / 3});
 }
 
-void T_frmQueryForm::AddProperty(const QString &label, QWidget *control)
+void T_frmQueryForm::addProperty(const QString &label, QWidget *control)
 {
     if (label.isEmpty())
         m_properties->addRow(control);
@@ -156,7 +156,7 @@ void T_frmQueryForm::FormShow()
     }
     HideTabs();
     RestoreParameters();
-    SetParameter("Selekcja", 0);
+    setParameter("Selekcja", 0);
     UpdateCaption();
     m_insert->setVisible(EditingAllowed);
     m_edit->setVisible(EditingAllowed);
@@ -187,7 +187,7 @@ void T_frmQueryForm::MySetFocus()
 
 void T_frmQueryForm::FormClose()
 {
-    SetPage(Lista); // whose size is kept
+    setPage(Lista); // whose size is kept
     SaveParameters();
     saveLayout();
     Query.close();
@@ -206,17 +206,17 @@ void T_frmQueryForm::HideTabs()
     for (const Page page : {Pozycja, Razem})
         m_tabs->setTabVisible(page, false);
     m_tabs->hide();
-    SetPage(Lista);
+    setPage(Lista);
 }
 
-void T_frmQueryForm::ShowTab(Page page)
+void T_frmQueryForm::showTab(Page page)
 {
     m_tabs->setTabVisible(page, true);
     m_tabs->show();
 }
 
 /// The entry makes the window as large as it needs; back on the list the window has its size again.
-void T_frmQueryForm::SetPage(Page page)
+void T_frmQueryForm::setPage(Page page)
 {
     const Page before = std::exchange(m_page, page);
     if (before == Lista && page != Lista)

@@ -52,18 +52,18 @@ public:
     DataSource EditSource; ///< the same for controls of the row dialog
     QWidget *UPanel; ///< the filter panel, shown in the properties dialog
     PeriodBox *OkresBox; ///< the period in it
-    void AddProperty(const QString &label, QWidget *control);
+    void addProperty(const QString &label, QWidget *control);
     QWidget *EPanel; ///< the controls of the row dialog, shown also on the page "Pozycja"
     StatusPanels *StatusBar;
     QPushButton *btnClose;
     QAction *btnDrukuj;
     QAction *btnSzukaj;
-    void AddButton(QPushButton *button); ///< left of `btnClose`
-    void SetTopPanel(QWidget *panel); ///< above the rows; the user moves the line between them
+    void addButton(QPushButton *button); ///< left of `btnClose`
+    void setTopPanel(QWidget *panel); ///< above the rows; the user moves the line between them
 
     enum Page { Lista, Pozycja, Razem }; ///< the list, its current row, and both side by side
     Page page() const { return m_page; }
-    void SetPage(Page page);
+    void setPage(Page page);
 
     bool DataChanged = false; ///< selection or a row changed since the window looked
     int SelectionAtLastRun = 0; ///< "Selekcja" when `RunQuery` last ran; the window keeps it
@@ -77,10 +77,10 @@ public:
     void HighlightCommand(QChar command); ///< 'A' all rows, 'N' none, 'C' each the other way
     void ShowHighlightedRows();
     void ShowAllRows();
-    QString ShownRows() const override;
+    QString shownRows() const override;
     QString PeriodText() const; ///< "MARZEC 2024", "" for everything
     virtual QString WindowName() const; ///< under which highlights and statements are saved
-    void ToggleSums(); ///< under the columns: of the highlighted rows, or of all while there is none
+    void toggleSums(); ///< under the columns: of the highlighted rows, or of all while there is none
     Sums RowSums; ///< while they show
 
 protected:
@@ -95,7 +95,7 @@ protected:
     virtual void RunQuery() { } ///< builds the SQL and opens the query
     virtual QString HighlightWhere() const; ///< "AND(…)" that leaves the highlighted rows while only these are shown
     virtual void AfterScrollHook() { }
-    /// What `ToggleSums` shows. A window that knows a quicker way than row by row takes it.
+    /// What `toggleSums` shows. A window that knows a quicker way than row by row takes it.
     virtual Sums sumsOf(const QStringList &fields) const;
     virtual void SelectionChanged(bool changed); ///< runs the query again
 
@@ -114,7 +114,7 @@ protected:
     virtual void DefaultParameters();
     virtual void AfterFilterChange() { } ///< the properties dialog was confirmed
     virtual void OkresComboChange(); ///< sets DataOd and DataDo from the period
-    void SetParameter(const QString &field, const QVariant &value);
+    void setParameter(const QString &field, const QVariant &value);
 
     // --- Highlights, kept by the window
     virtual void ToggleHighlight(int id, int high1);
@@ -123,12 +123,12 @@ protected:
 
     virtual void btnCloseClick(); ///< closes; a modal window ends with Cancel
     /// Rows are chosen for another window: Enter and the button take them by `btnCloseClick`, Esc leaves without.
-    void LetChoose();
+    void letChoose();
     virtual void HideTabs(); ///< leaves the list only; a window with more pages shows their tabs
-    void ShowTab(Page page);
+    void showTab(Page page);
     virtual void UpdateCaption(); ///< " - TYLKO PODŚWIETLONE"
     virtual void ppmF3Popup(QMenu &menu); ///< fills the row menu, which is made anew whenever it opens
-    virtual void DrawCell(CellPaint &cell);
+    virtual void drawCell(CellPaint &cell);
 
 private:
     void makeParts();

@@ -14,7 +14,7 @@
 
 // --- Keys of the window ----------------------------------------------------------------------------------------------
 
-void T_frmQueryForm::LetChoose()
+void T_frmQueryForm::letChoose()
 {
     m_isChoosing = true;
     btnClose->setText("Wybierz");
@@ -77,14 +77,14 @@ bool T_frmQueryForm::pageKey(const QKeyEvent &key)
     if (isSingleModifier(key) || (!enter && key.key() != Qt::Key_Escape))
         return false;
     if (!enter) {
-        page() == Lista ? btnCloseClick() : SetPage(Lista);
+        page() == Lista ? btnCloseClick() : setPage(Lista);
         return true;
     }
     if (page() != Lista)
         return EnterMovesFocus && enterKey(*focusWidget(), const_cast<QKeyEvent &>(key));
     if (focusWidget() != FGrid || !m_tabs->isTabVisible(Pozycja) || btnClose->text().remove(u'&') != "Zamknij")
         return false;
-    SetPage(Pozycja);
+    setPage(Pozycja);
     return true;
 }
 

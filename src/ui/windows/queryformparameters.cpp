@@ -124,7 +124,7 @@ void T_frmQueryForm::makeFilterPanel()
     m_properties->addRow(selection);
 }
 
-void T_frmQueryForm::SetParameter(const QString &field, const QVariant &value)
+void T_frmQueryForm::setParameter(const QString &field, const QVariant &value)
 {
     const bool editing = tblU.isEditing();
     if (!editing)
@@ -139,8 +139,8 @@ void T_frmQueryForm::SetParameter(const QString &field, const QVariant &value)
 void T_frmQueryForm::OkresComboChange()
 {
     const ChosenPeriod period = OkresBox->period();
-    SetParameter("DataOd", period.from);
-    SetParameter("DataDo", period.to);
+    setParameter("DataOd", period.from);
+    setParameter("DataDo", period.to);
 }
 
 QString T_frmQueryForm::PeriodText() const
@@ -201,8 +201,8 @@ void T_frmQueryForm::filterDialog()
 
 void T_frmQueryForm::DefaultParameters()
 {
-    SetParameter("Uporzadkowanie", 0);
-    SetParameter("Selekcja", 0);
+    setParameter("Uporzadkowanie", 0);
+    setParameter("Selekcja", 0);
     SortField.clear();
     FGrid->setSortMarker({}, Qt::AscendingOrder);
 }

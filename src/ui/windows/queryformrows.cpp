@@ -83,7 +83,7 @@ void T_frmQueryForm::showSelection(bool highlightedOnly)
 {
     if ((tblU["Selekcja"].asInteger() == 1) != highlightedOnly)
         DataChanged = true;
-    SetParameter("Selekcja", highlightedOnly ? 1 : 0);
+    setParameter("Selekcja", highlightedOnly ? 1 : 0);
     SelectionChanged(DataChanged);
     UpdateCaption();
     UpdateButtons();
@@ -104,7 +104,7 @@ QString T_frmQueryForm::HighlightWhere() const
     return QString(R"(AND(A."@I" IN(SELECT value FROM json_each('%1'))))").arg(jsonOf(ids));
 }
 
-QString T_frmQueryForm::ShownRows() const
+QString T_frmQueryForm::shownRows() const
 {
     return StatusBar->rowsText(0, tblU["Selekcja"].asInteger() == 1);
 }
@@ -163,7 +163,7 @@ void T_frmQueryForm::sortByTitle(const QString &field)
     const Field *sorted = Query.findField(field);
     if (!sorted || sorted->kind() != Field::Kind::Data || sorted->isConcealed()) // an order tells of amounts too
         return WarningMsg("Nie można wybrać uporządkowania wg tej kolumny.");
-    SetParameter("Uporzadkowanie", -1);
+    setParameter("Uporzadkowanie", -1);
     SortDescending = SortField == field && !SortDescending;
     SortField = SearchField = field;
     {
@@ -176,7 +176,7 @@ void T_frmQueryForm::sortByTitle(const QString &field)
 
 // --- Sums ------------------------------------------------------------------------------------------------------------
 
-void T_frmQueryForm::ToggleSums()
+void T_frmQueryForm::toggleSums()
 {
     if (!m_sums->isHidden() || !rows() || page() == Pozycja)
         return hideSums();
@@ -208,7 +208,7 @@ void T_frmQueryForm::hideSums()
 
 // --- Painting --------------------------------------------------------------------------------------------------------
 
-void T_frmQueryForm::DrawCell(CellPaint &cell)
+void T_frmQueryForm::drawCell(CellPaint &cell)
 {
     if (!cell.field) {
         m_columnsBroken = ColumnsLayoutKept;

@@ -34,7 +34,7 @@ TLForm::TLForm(QWidget *parent) : GridWindow(parent), LGrid(&grid())
     makeParts();
     makeGridMenu();
     LGrid->doubleClick = [this] { Choosing() ? ZamknijBtnClick() : EditOrInsert(); };
-    LGrid->paintCell = [this](CellPaint &cell) { DrawCell(cell); };
+    LGrid->paintCell = [this](CellPaint &cell) { drawCell(cell); };
     LGrid->columnsChanged = [this] { m_sums->update(); };
     LGrid->rowClick = [this](int from, int to, Qt::KeyboardModifiers keys) {
         if (!(keys & (Qt::ControlModifier | Qt::ShiftModifier)))
@@ -54,7 +54,7 @@ TLForm::TLForm(QWidget *parent) : GridWindow(parent), LGrid(&grid())
         else if (event == DataEvent::RowsChanged) // as when the window of their owner moved on
             UpdateNavigatorButtons();
         if (event != DataEvent::UpdateRecord) {
-            FollowRow();
+            followRow();
             applyDueFilter();
         }
     });
@@ -126,7 +126,7 @@ void TLForm::makeParts()
     m_properties->addRow(m_period);
 }
 
-void TLForm::BeDictionary(QzTable &table, const QString &name, const QString &help, const QString &search)
+void TLForm::beDictionary(QzTable &table, const QString &name, const QString &help, const QString &search)
 {
     setObjectName("frm" + name);
     Table = &table;
@@ -137,7 +137,7 @@ void TLForm::BeDictionary(QzTable &table, const QString &name, const QString &he
     StatusBar->hide();
 }
 
-void TLForm::AddProperty(const QString &label, QWidget *control)
+void TLForm::addProperty(const QString &label, QWidget *control)
 {
     m_properties->addRow(label, control);
 }
@@ -162,7 +162,7 @@ void TLForm::FormShow()
     if (!Table)
         throw Error("Nieokreślony TABLE");
     if (windowTitle().isEmpty())
-        setWindowTitle(Table->OutTableName());
+        setWindowTitle(Table->outTableName());
     if (IniSection.isEmpty())
         throw Error("Nieokreślony INISECTION");
     if (NeedsFirm && session().firm().number <= 0)
@@ -189,7 +189,7 @@ void TLForm::FormShow()
     showCloseButton();
     ArrangeToolbar();
     UpdateNavigatorButtons();
-    FollowRow();
+    followRow();
 }
 
 void TLForm::bindTable()
@@ -202,12 +202,12 @@ void TLForm::bindTable()
         readPeriod();
         Table->PropertiesFilter.clear();
         addPeriodFilter();
-        Table->ApplyFilterParts();
+        Table->applyFilterParts();
         readOrder();
     }
     if (!Table->EnsureOpen() && !Table->isEditing())
         Table->refresh(); // what others wrote meanwhile
-    Table->RestoreCurrentId();
+    Table->restoreCurrentId();
     Source.setDataset(Table);
 }
 
@@ -225,7 +225,7 @@ void TLForm::showFailed(const Error &error)
             program().logOffAndQuit();
         return;
     }
-    const QString name = Table ? " " + PolishUpperCase(Table->OutTableName()) : QString();
+    const QString name = Table ? " " + PolishUpperCase(Table->outTableName()) : QString();
     const bool damaged = error.kind == ErrorKind::Corrupt || (Table && NeedsDatabaseVerification(error));
     OpenFailed = damaged || IniSection.isEmpty();
     ErrorMsg("Błąd otwarcia okna" + name + ":\r\n\r\n" + reasonOf(error)
@@ -283,9 +283,9 @@ void TLForm::FormClose()
     Source.setDataset(nullptr);
     Table->Window = nullptr;
     Table->RightsEnforced = false;
-    Table->ApplyFilterParts(QzTable::WindowPart | QzTable::RightsPart);
+    Table->applyFilterParts(QzTable::WindowPart | QzTable::RightsPart);
     if (Table->active())
-        Table->StoreCurrentId();
+        Table->storeCurrentId();
 }
 
 // --- Pages -----------------------------------------------------------------------------------------------------------

@@ -108,9 +108,9 @@ public:
     QWidget *UPanel; ///< what the properties dialog shows: order, period, and the rows that the window adds
     StatusPanels *StatusBar; ///< panels 0 to 4 are the window's own
     /// Settings of a short list that others choose from. It has no status line, and keeps its layout under `name`.
-    void BeDictionary(QzTable &table, const QString &name, const QString &help, const QString &search);
-    QAction *AddButton(const ExtraButton &button);
-    void AddProperty(const QString &label, QWidget *control);
+    void beDictionary(QzTable &table, const QString &name, const QString &help, const QString &search);
+    QAction *addButton(const ExtraButton &button);
+    void addProperty(const QString &label, QWidget *control);
 
     // --- Showing
     void ShowWindow(); ///< beside others
@@ -120,7 +120,7 @@ public:
     /// gone. Of `position`, the window's upper left corner, -1 leaves a coordinate as it is.
     int Choose(int key = 0, int id = 0, const QString &caption = {}, QPoint position = {-1, -1});
     bool Choosing() const { return m_choosing; }
-    bool Chosen() const { return m_chosen; } ///< whether the last choice was made, not given up
+    bool wasChosen() const { return m_chosen; } ///< whether the last choice was made, not given up
     bool OpenFailed = false; ///< showing failed in a way that asks the opener to delete the window
 
     // --- Commands that menus, keys and other windows call
@@ -140,11 +140,11 @@ public:
     void SearchAgain();
     void ConditionsDialog(GridMenus::ConditionsMode mode);
     void ChgColsBtnClick();
-    void ToggleSums();
+    void toggleSums();
     void HideSums();
     /// After a change of what the window's filter reads: builds it anew, filters, sums and shows the status.
     void RecomputeSums();
-    QString ShownRows() const override;
+    QString shownRows() const override;
     void RememberCurrentId();
     bool LocateCurrentId();
     int CurrentId = 0;
@@ -164,7 +164,7 @@ protected:
     void FormClose() override; ///< stores layout and state, lets the table go
     void showFailed(const Error &error) override;
 
-    // --- What the table says; a veto is `table.Veto()`
+    // --- What the table says; a veto is `table.veto()`
     void tableMessage(QzTable &table, TableMessage message) override;
     /// Before a new row: asks for its kind. False: none was chosen.
     virtual bool chooseKind() { return true; }
@@ -175,7 +175,7 @@ protected:
     virtual bool KeepPostedEntryVisible() { return false; }
     virtual void SourceStateChange(); ///< the row came into edit or left it
     /// Another row is current, or one of its values or its state changed: enables and fills what depends on them.
-    virtual void FollowRow() { }
+    virtual void followRow() { }
 
     // --- Keys
     bool FormKeyDown(QKeyEvent &key) override;
@@ -205,20 +205,20 @@ protected:
     virtual void AfterCallStatus() { }
     virtual void CancelCallStatus() { }
     virtual void AfterDefaultParameters() { }
-    std::pair<QDate, QDate> ShownDays() const; ///< the first and the last day of the period; null: open
+    std::pair<QDate, QDate> shownDays() const; ///< the first and the last day of the period; null: open
     virtual void SetDate(); ///< the program's period or date changed
     virtual void SetStatusBar();
     virtual void ApplyFilters(bool count = false);
 
     // --- Sums
     QHash<QString, Currency> RowSums; ///< by field, as they were added up last
-    virtual QString SumText(const Field &field, Currency sum) const; ///< "" shows none
+    virtual QString shownSum(const Field &field, Currency sum) const; ///< "" shows none
 
     // --- Layout
     virtual void AfterColumnsChanged() { }
     virtual void AfterDefaultColumns() { }
 
-    virtual void DrawCell(CellPaint &cell) const; ///< colours and text of a cell: highlights, memos, users' names
+    virtual void drawCell(CellPaint &cell) const; ///< colours and text of a cell: highlights, memos, users' names
 
 private:
     void makeParts();

@@ -33,7 +33,7 @@ void TLForm::makeToolbar()
     m_toolbar->setIconSize(QSize(18, 18));
     Navigator = new TDBXNavigator;
     Navigator->SetVisibleButtons({nbxInsert, nbxDelete, nbxEdit, nbxPost, nbxCancel});
-    Navigator->SetHints({"Pierwsza pozycja", "50 rekordów do tylu", "Poprzednia pozycja", "Następna pozycja",
+    Navigator->setHints({"Pierwsza pozycja", "50 rekordów do tylu", "Poprzednia pozycja", "Następna pozycja",
                          "50 rekordów do przodu", "Ostatnia pozycja", "Nowy (Ins,F7)", "Usuń (Del,F8)", "Popraw (F6)",
                          "Wprowadź zmiany", "Anuluj zmiany", "Odśwież", "Ustaw znacznik", "Idź do znacznika"});
     Navigator->ConfirmDelete = false; // the table's window asks
@@ -62,7 +62,7 @@ void TLForm::makeToolbar()
     StLocBtn = addToolButton("configure", "Właściwości", "Właściwości (F4)", [this] { StLocBtnClick(); });
     QueryBtn = addToolButton("view-filter", "Filtr", "Filtr (+/- z klawiatury numerycznej)",
                              [this] { ConditionsDialog(GridMenus::Leave); });
-    SumeBtn = addToolButton("gnumeric-autosum", "Suma", "Suma tabeli (Ctrl+Enter)", [this] { ToggleSums(); });
+    SumeBtn = addToolButton("gnumeric-autosum", "Suma", "Suma tabeli (Ctrl+Enter)", [this] { toggleSums(); });
     ChgColsBtn =
         addToolButton("view-file-columns", "Kolumny", "Kolumny tabeli  (Ctrl+F4)", [this] { ChgColsBtnClick(); });
     QueryBtn->setVisible(bool(gridMenus().conditions));
@@ -81,7 +81,7 @@ QAction *TLForm::addToolButton(const QString &icon, const QString &text, const Q
     return action;
 }
 
-QAction *TLForm::AddButton(const ExtraButton &button)
+QAction *TLForm::addButton(const ExtraButton &button)
 {
     if (m_extra.isEmpty())
         m_toolbar->addSeparator();
@@ -109,7 +109,7 @@ QString TLForm::textOfEmptyList() const
     QString text = "Brak pozycji.";
     if (CanInsert && Table->canModify())
         text += " Nową dodaje klawisz Ins.";
-    if (const auto [first, last] = ShownDays(); PeriodMode != Period::None && (first.isValid() || last.isValid()))
+    if (const auto [first, last] = shownDays(); PeriodMode != Period::None && (first.isValid() || last.isValid()))
         text += "\nLista pokazuje okres " + StatusBar->text(3) + ": "
             + (PeriodMode == Period::Own ? "zmieniają go właściwości (F4)." : "zmienia go klawisz F12.");
     if (m_hasProperties)
@@ -240,7 +240,7 @@ void TLForm::beforeInsert()
             ConfirmMsg("Bieżąca data (" + formatDate(today) + ") nie należy do wybranego okresu ("
                        + formatDate(BeginDate) + " - " + formatDate(EndDate) + "). Dostosować okres?");
         if (answer != Answer::Yes)
-            Table->Veto();
+            Table->veto();
         CurYear = today.year();
         CurMonth = today.month();
         BeginDate = StartOfMonthDate(today);
@@ -249,7 +249,7 @@ void TLForm::beforeInsert()
     }
     if (PeriodMode == Period::Working) {
         Table->AbortFlag = true; // an error alone wouldn't stop it
-        RefuseAllClosed(WorkingPeriodEnd());
+        refuseAllClosed(WorkingPeriodEnd());
         Table->AbortFlag = false;
     }
     BeforeInsert();
@@ -277,12 +277,12 @@ static QString nameOfRow(const QzTable &table, const QList<GridColumn> &columns)
 void TLForm::beforeDelete()
 {
     if (!CanDelete)
-        Table->Veto();
-    const QString name = Table->OutTableName().isEmpty() ? "TABLE._OUTTABLENAME" : Table->OutTableName();
+        Table->veto();
+    const QString name = Table->outTableName().isEmpty() ? "TABLE._OUTTABLENAME" : Table->outTableName();
     const QString row = nameOfRow(*Table, LGrid->columns());
     const QString deleted = row.isEmpty() ? QString() : row + "\r\n\r\n";
     if (Table->BeforeDeleteConfirmation && !confirmed(deleted + "Na pewno usunąć z okna " + name + "?"))
-        Table->Veto();
+        Table->veto();
 }
 
 // --- Commands --------------------------------------------------------------------------------------------------------
@@ -319,7 +319,7 @@ void TLForm::F8BtnClick()
         ShowNoItems();
     else if (!Table->isEditing())
         Table->remove();
-    else if (confirmed(CancelQuestion(*Table)))
+    else if (confirmed(cancelQuestion(*Table)))
         Table->cancel();
 }
 
@@ -336,7 +336,7 @@ void TLForm::followColleagues()
 
 void TLForm::CopyRecord()
 {
-    Table->StoreBuffer();
+    Table->storeBuffer();
     m_copied = true;
 }
 
@@ -344,7 +344,7 @@ void TLForm::PasteRecord()
 {
     Table->FillFromBuffer = true;
     const auto done = qScopeGuard([this] { Table->FillFromBuffer = false; });
-    if (Table->CopiedId() == 0) // nothing was copied: a new row, whose kind is asked for
+    if (Table->copiedId() == 0) // nothing was copied: a new row, whose kind is asked for
         Table->FillFromBuffer = false;
     F7BtnClick();
     m_copied = false;
@@ -361,8 +361,8 @@ void TLForm::copyHighlight(int from, int to)
         const RowPeek peek(*Table, row);
         (Table->IsHighlighted() ? off : on).append((*Table)["@I"].asInteger());
     }
-    Table->HighlightRows(on, true);
-    Table->HighlightRows(off, false);
+    Table->highlightRows(on, true);
+    Table->highlightRows(off, false);
 }
 
 /// Gives the dragged row the place of the row it was dropped on; the table renumbers those behind it.

@@ -64,7 +64,7 @@ void TLForm::deleteHighlighted()
 
 void TLForm::saveHighlights()
 {
-    saveHighlightDefinition(objectName(), Table->HighlightedIds());
+    saveHighlightDefinition(objectName(), Table->highlightedIds());
 }
 
 void TLForm::readHighlights()
@@ -79,13 +79,13 @@ void TLForm::readHighlights()
         const int id = Table->bookmark().key.value(0).toInt(); // without reading the row
         (wanted.contains(id) ? on : off).append(id);
     }
-    Table->HighlightRows(on, true);
-    Table->HighlightRows(off, false);
+    Table->highlightRows(on, true);
+    Table->highlightRows(off, false);
 }
 
 // --- Painting --------------------------------------------------------------------------------------------------------
 
-void TLForm::DrawCell(CellPaint &cell) const
+void TLForm::drawCell(CellPaint &cell) const
 {
     if (!cell.field)
         return;

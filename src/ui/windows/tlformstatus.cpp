@@ -111,7 +111,7 @@ void TLForm::SetStatusBar()
     const bool own = PeriodMode == Period::Own;
     const int kind = own ? CurMonth : dates.periodKind;
     const QString year = QString::number(own ? CurYear : dates.year);
-    const auto [from, to] = ShownDays();
+    const auto [from, to] = shownDays();
     const auto shown = [](QDate date) { return date.isNull() ? QString("»") : formatDate(date); };
     const bool dated = PeriodMode != Period::None; // other lists show their rows whatever the period
     const QString period = kind == WholeYear ? "Cały rok " + year
@@ -132,7 +132,7 @@ void TLForm::SetStatusBar()
         StatusBar->setHint(panel, "Właściwości");
 }
 
-QString TLForm::ShownRows() const
+QString TLForm::shownRows() const
 {
     return StatusBar->rowsText(5, Table->HighlightedOnly()); // the window's own panels
 }
@@ -205,7 +205,7 @@ void TLForm::StLocBtnClick()
     fillIndexCombo();
     BeforeCallStatus();
     if (std::ranges::all_of(UPanel->findChildren<QWidget *>(Qt::FindDirectChildrenOnly), isPutAway))
-        return InfoMsg("Okno " + Table->OutTableName() + " nie posiada żadnych właściwości do ustawienia");
+        return InfoMsg("Okno " + Table->outTableName() + " nie posiada żadnych właściwości do ustawienia");
     const auto giveUp = asTheyAre(*UPanel);
     PanelDialog dialog("Właściwości", *UPanel, this, HelpTopic);
     dialog.cancelButton->setText("Powrót");
@@ -243,7 +243,7 @@ void TLForm::storeProperties()
     ApplyFilters();
     RefreshTable();
     if (!Table->RightsFilter.isEmpty())
-        WarningMsg("Twoje prawa do przeglądania tabeli " + Table->OutTableName() + " są ograniczone.");
+        WarningMsg("Twoje prawa do przeglądania tabeli " + Table->outTableName() + " są ograniczone.");
 }
 
 void TLForm::restoreDefaultParameters()
@@ -270,15 +270,15 @@ void TLForm::ApplyFilters(bool count)
         if (!DateField.isEmpty())
             Table->PropertiesFilter.clear(); // that of the period before
         if (count) {
-            Table->ApplyFilterParts(QzTable::WindowPart);
+            Table->applyFilterParts(QzTable::WindowPart);
             m_counts.all = Table->recordCount();
-            Table->ApplyFilterParts(QzTable::WindowPart | QzTable::RightsPart);
+            Table->applyFilterParts(QzTable::WindowPart | QzTable::RightsPart);
             m_counts.afterRights = Table->recordCount();
         }
         AfterCallStatus();
         m_hasProperties = !Table->PropertiesFilter.isEmpty();
         addPeriodFilter();
-        Table->ApplyFilterParts();
+        Table->applyFilterParts();
         m_counts.afterProperties = Table->recordCount();
     }
     HideSums();
@@ -286,7 +286,7 @@ void TLForm::ApplyFilters(bool count)
     UpdateNavigatorButtons();
 }
 
-std::pair<QDate, QDate> TLForm::ShownDays() const
+std::pair<QDate, QDate> TLForm::shownDays() const
 {
     return PeriodMode == Period::Own ? std::pair(BeginDate, EndDate)
                                      : std::pair(WorkingPeriodBegin(), WorkingPeriodEnd());
@@ -296,7 +296,7 @@ void TLForm::addPeriodFilter()
 {
     if (DateField.isEmpty() || PeriodMode == Period::None)
         return;
-    const auto [first, last] = ShownDays();
+    const auto [first, last] = shownDays();
     const std::pair<QString, QDate> ends[]{{">=", first},
                                            {"<", last.addDays(1)}}; // of moments, too, the last day counts whole
     QStringList parts;
@@ -313,7 +313,7 @@ void TLForm::RecomputeSums()
     const bool summed = m_sums->isVisible();
     ApplyFilters();
     if (summed)
-        ToggleSums();
+        toggleSums();
 }
 
 void TLForm::showCounts()
@@ -329,7 +329,7 @@ void TLForm::showCounts()
 
 // --- Sums ------------------------------------------------------------------------------------------------------------
 
-void TLForm::ToggleSums()
+void TLForm::toggleSums()
 {
     if (!SumeBtn->isEnabled())
         return;
@@ -341,7 +341,7 @@ void TLForm::ToggleSums()
     QHash<QString, QString> texts;
     for (const QString &name : fields)
         if (const Field *field = Table->findField(name))
-            texts[name] = field->isConcealed() ? "?" : SumText(*field, RowSums.value(field->name()));
+            texts[name] = field->isConcealed() ? "?" : shownSum(*field, RowSums.value(field->name()));
     m_sums->setTexts(texts);
     m_sums->show();
     SumeBtn->setCheckable(true);
@@ -354,7 +354,7 @@ void TLForm::HideSums()
     m_sums->hide();
 }
 
-QString TLForm::SumText(const Field &field, Currency sum) const
+QString TLForm::shownSum(const Field &field, Currency sum) const
 {
     return sumText(field, sum);
 }

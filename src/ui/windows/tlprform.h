@@ -16,7 +16,7 @@ class QToolButton;
 ///     TfrmBank::TfrmBank(QWidget *parent) : TLPRForm(parent)
 ///     {
 ///         … settings as in `TLForm`
-///         AddFields({{"&Nazwa:", "Nazwa"}, {"Numer &rozliczeniowy:", "Nr banku"}});
+///         addFields({{"&Nazwa:", "Nazwa"}, {"Numer &rozliczeniowy:", "Nr banku"}});
 ///     }
 ///
 /// Inserting and editing switch to the entry page; OK, PgDn, Anuluj and Esc go back to the page where they began.
@@ -48,16 +48,16 @@ public:
     QPushButton *OKBtn;
     QPushButton *AnulujBtn;
     /// The entry, line by line: a label and the control of a field of `Table`, which is set before.
-    void AddFields(const QList<EntryField> &fields);
-    FieldControls &Fields(); ///< gives the controls made so, and makes blocks of them for pages and columns
+    void addFields(const QList<EntryField> &fields);
+    FieldControls &entryFields(); ///< gives the controls made so, and makes blocks of them for pages and columns
     /// A labelled control under those added before; "" spans the control over the row.
-    void AddEntry(const QString &label, QWidget *control);
+    void addControl(const QString &label, QWidget *control);
     /// For entries with a layout of their own, in place of such rows.
-    void SetEntryLayout(QLayout *layout);
+    void setEntryLayout(QLayout *layout);
 
     void EditOrInsert() override;
     /// Shows the window to add one row, which begins with this value; answers its "@I", 0 when the user gave it up.
-    int ChooseNew(const QString &field, const QString &text);
+    int chooseNew(const QString &field, const QString &text);
     void OkBtnClick(); ///< posts the row
     void AnulujBtnClick(); ///< gives the row up, as Esc does. What goes back then: core/halftyped.cpp
 
@@ -86,12 +86,12 @@ protected:
     virtual void EnterDetailGrid(DataGrid &grid); ///< shows what changed meanwhile, from the first column on
     /// Stores the row being typed. What can't be stored is told and dropped, here and not at OK.
     virtual void LeaveDetailGrid(DataGrid &grid);
-    virtual void ShowFirstPages(); ///< behind all tabs of the entry: a new row, and each one opened from the list
+    virtual void showFirstPages(); ///< behind all tabs of the entry: a new row, and each one opened from the list
     virtual void MainPageChange(); ///< another page is shown
     void sizeToPage(); ///< also for windows whose row shows another field now
     void growToPage(); ///< the same, but never smaller: rows that need less don't make the window jump
     void UpdateEntryTitle();
-    virtual QString KindOfEntry() const { return {}; } ///< stands behind that title
+    virtual QString kindOfEntry() const { return {}; } ///< stands behind that title
 
     virtual void BtnUpClick(); ///< an older version
     virtual void BtnDownClick();
@@ -112,7 +112,7 @@ private:
     void resizeOnScreen(const QSize &whole);
     void placeEntry(); ///< puts list and entry on the page that shows
     void returnToPage();
-    void addOnlyRow(TableMessage message); ///< of `ChooseNew`
+    void addOnlyRow(TableMessage message); ///< of `chooseNew`
     void endChoiceLater(int id);
     void viewEntry();
     bool leaveGrid(DataGrid &grid, bool back, QWidget *previous, QWidget *next);

@@ -98,7 +98,7 @@ bool TLPRForm::PozycjaKeyDown(QKeyEvent &key)
 
 // --- Pages behind tabs -----------------------------------------------------------------------------------------------
 
-void TLPRForm::ShowFirstPages()
+void TLPRForm::showFirstPages()
 {
     for (QTabWidget *tabs : PGroupBox->findChildren<QTabWidget *>()) {
         const QSignalBlocker quiet(tabs); // the focus follows when the user turns a page

@@ -22,8 +22,8 @@ TfrmGrpRights::TfrmGrpRights(QWidget *parent) : TLPRForm(parent)
     DefaultSearchField = "NAZWA";
     LGrid->setColumns({{"NAZWA", 260}});
 
-    AddEntry("Na&zwa", new QzDBEdit(Source, "NAZWA"));
-    AddEntry("", makeKind());
+    addControl("Na&zwa", new QzDBEdit(Source, "NAZWA"));
+    addControl("", makeKind());
     makeTabs();
     auto *row = new QHBoxLayout;
     row->addWidget(commandButton("Zaa&wansowane", [this] { openTableRights(); }));
@@ -31,7 +31,7 @@ TfrmGrpRights::TfrmGrpRights(QWidget *parent) : TLPRForm(parent)
     auto *line = new QWidget;
     row->setContentsMargins({});
     line->setLayout(row);
-    AddEntry("", line);
+    addControl("", line);
 }
 
 QWidget *TfrmGrpRights::makeKind()
@@ -41,7 +41,7 @@ QWidget *TfrmGrpRights::makeKind()
     layout->addWidget(new DBRadioGroup(Source, "PRZELEWY", "Dostęp do danych",
                                        {"Korygowanie", "Wprowadzanie", "Przeglądanie", "Brak praw"}, Qt::Horizontal),
                       0, 0, 1, 2);
-    layout->addWidget(Fields().make({"&Nadzór", "NAD"}), 1, 0);
+    layout->addWidget(entryFields().make({"&Nadzór", "NAD"}), 1, 0);
     m_set = commandButton("&Ustaw prawa dostępu", [] { dataModule<TRDM>().SetAccessRights(); });
     m_set->setToolTip("Ustaw odpowiednie prawa na zakładkach poniżej");
     layout->addWidget(m_set, 1, 1, Qt::AlignRight);
@@ -59,20 +59,20 @@ void TfrmGrpRights::makeTabs()
         m_tabs->addTab(page, title);
     };
     addTab("Główne okna",
-           {Fields().block({{"Przelewy", "GO_PZ"},
-                            {"Kontrahenci", "GO_KO"},
-                            {"Firmy", "GO_FI"},
-                            {"Pojazdy", "GO_SAM"},
-                            {"Księga", "GO_KS"},
-                            {"Środki trwałe", "GO_ST"},
-                            {"Wyposażenie", "GO_WYP"},
-                            {"Dowody wewn.", "GO_DW"},
-                            {"Właściciele", "GO_OWN"},
-                            {"Kasa/bank", "GO_KAS"},
-                            {"Windykacja", "GO_WINDYK"}},
-                           3)});
+           {entryFields().block({{"Przelewy", "GO_PZ"},
+                                 {"Kontrahenci", "GO_KO"},
+                                 {"Firmy", "GO_FI"},
+                                 {"Pojazdy", "GO_SAM"},
+                                 {"Księga", "GO_KS"},
+                                 {"Środki trwałe", "GO_ST"},
+                                 {"Wyposażenie", "GO_WYP"},
+                                 {"Dowody wewn.", "GO_DW"},
+                                 {"Właściciele", "GO_OWN"},
+                                 {"Kasa/bank", "GO_KAS"},
+                                 {"Windykacja", "GO_WINDYK"}},
+                                3)});
     addTab("Nadzór",
-           {Fields().block(
+           {entryFields().block(
                {{"Parametry systemu", "NA_PS"},
                 {"Archiwizacja", "NA_AR"},
                 {"Eksport/import", "NA_EI"},
@@ -83,17 +83,17 @@ void TfrmGrpRights::makeTabs()
                  "Możliwość usuwania lub cofania daty zamknięcia oraz otwierania deklaracji VAT/PIT"}},
                2)});
     addTab("Inne",
-           {Fields().block({{"Windykacja", "KO_WINDYK"}, {"Rozrachunki", "KO_ROZRACH"}}, 1, "Kontrahenci"),
-            Fields().block({{"Windykacja", "KS_WINDYK"}}, 1, "Księga"),
-            Fields().block({{"Modyfik. zamkn.", "KAS_ModyfZamk",
-                             "Umożliwia modyfikacje zamkniętych raportów bez konieczności ich otwierania"}},
-                           1, "Kasa/Bank")});
-    AddEntry("", m_tabs);
+           {entryFields().block({{"Windykacja", "KO_WINDYK"}, {"Rozrachunki", "KO_ROZRACH"}}, 1, "Kontrahenci"),
+            entryFields().block({{"Windykacja", "KS_WINDYK"}}, 1, "Księga"),
+            entryFields().block({{"Modyfik. zamkn.", "KAS_ModyfZamk",
+                                  "Umożliwia modyfikacje zamkniętych raportów bez konieczności ich otwierania"}},
+                                1, "Kasa/Bank")});
+    addControl("", m_tabs);
 }
 
-void TfrmGrpRights::FollowRow()
+void TfrmGrpRights::followRow()
 {
-    TLPRForm::FollowRow();
+    TLPRForm::followRow();
     m_set->setEnabled(Table->MayEdit);
 }
 
@@ -138,34 +138,34 @@ TfrmRights::TfrmRights(QWidget *parent) : TLPRForm(parent)
                        {"F8A", 110, "Usuw. cudzych"},
                        {"FILTR", 200}});
 
-    AddFields({{"Tabela", "TABLENAME"},
+    addFields({{"Tabela", "TABLENAME"},
                {"&Poprawianie rekordów", "F6"},
                {"&Wprowadzanie rekordów", "F7"},
                {"&Usuwanie rekordów", "F8"},
                {"Poprawianie &cudzych rekordów", "F6A"},
                {"Usuwanie cu&dzych rekordów", "F8A"}});
-    Fields().control("TABLENAME")->setEnabled(false);
-    AddEntry("",
-             new DBRadioGroup(Source, "F", "Przeglądanie", {"Pełne prawa", "Ograniczone filtrem", "Brak praw"},
-                              Qt::Horizontal));
+    entryFields().control("TABLENAME")->setEnabled(false);
+    addControl("",
+               new DBRadioGroup(Source, "F", "Przeglądanie", {"Pełne prawa", "Ograniczone filtrem", "Brak praw"},
+                                Qt::Horizontal));
     m_filter = new QWidget;
     auto *row = bareLayout<QHBoxLayout>(m_filter);
     auto *filter = new QzDBEdit(Source, "FILTR");
     row->addWidget(labelFor("&Filtr przeglądania", filter));
     row->addWidget(filter, 1);
-    AddEntry("", m_filter);
+    addControl("", m_filter);
     auto *limits =
         new QLabel("Serwer pilnuje tylko tego, które firmy grupa widzi i czy może w nich cokolwiek zmieniać. "
                    "Pozostałych praw pilnuje program: kto ma hasło, może je obejść innymi narzędziami.");
     limits->setWordWrap(true);
     m_ofProgram = limits;
-    AddEntry("", m_ofProgram);
+    addControl("", m_ofProgram);
 }
 
-void TfrmRights::FollowRow()
+void TfrmRights::followRow()
 {
-    Fields().control("F6A")->setEnabled((*Table)["F6"].asBoolean());
-    Fields().control("F8A")->setEnabled((*Table)["F8"].asBoolean());
+    entryFields().control("F6A")->setEnabled((*Table)["F6"].asBoolean());
+    entryFields().control("F8A")->setEnabled((*Table)["F8"].asBoolean());
     m_filter->setVisible((*Table)["F"].asInteger() == 1);
     m_ofProgram->setVisible(isDatabaseOnServer());
 }

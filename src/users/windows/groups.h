@@ -10,7 +10,7 @@ public:
     explicit TfrmGrpRights(QWidget *parent = nullptr);
 
 protected:
-    void FollowRow() override;
+    void followRow() override;
     void MainPageChange() override;
     void tableMessage(QzTable &table, TableMessage message) override;
 
@@ -31,7 +31,7 @@ public:
     explicit TfrmRights(QWidget *parent = nullptr);
 
 protected:
-    void FollowRow() override;
+    void followRow() override;
 
 private:
     QWidget *m_filter, *m_ofProgram;

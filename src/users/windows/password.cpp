@@ -26,7 +26,7 @@ static QLineEdit *addPasswordEdit(QFormLayout &layout, const QString &label, con
     return edit;
 }
 
-QString AskFirstPassword(const QString &user, QWidget *parent)
+QString askFirstPassword(const QString &user, QWidget *parent)
 {
     QWidget panel;
     panel.setObjectName("frmFirstPass");
@@ -41,7 +41,7 @@ QString AskFirstPassword(const QString &user, QWidget *parent)
             throw Error("Nieprawidłowe powtórzenie hasła");
         if (fresh->text().isEmpty())
             throw Error("Podaj hasło");
-        CheckNewPassword(fresh->text());
+        checkNewPassword(fresh->text());
     };
     if (dialog.Execute() != PanelDialog::Ok)
         throw AbortError();
@@ -65,7 +65,7 @@ bool TfrmPass::Execute(QWidget *parent)
     if (dialog.Execute() != PanelDialog::Ok)
         return false;
     try {
-        ChangePassword(m_old->text(), m_new->text(), m_repeated->text());
+        changePassword(m_old->text(), m_new->text(), m_repeated->text());
     } catch (const AbortError &) {
         return false;
     } catch (const Error &error) {

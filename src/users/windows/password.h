@@ -5,7 +5,7 @@
 class QLineEdit;
 
 /// A password for a user who has none yet. Throws `AbortError` when he gets none.
-QString AskFirstPassword(const QString &user, QWidget *parent);
+QString askFirstPassword(const QString &user, QWidget *parent);
 
 /// Changes the password of the logged-on user.
 class TfrmPass : public QWidget {

@@ -24,7 +24,7 @@ void PasswordDBEdit::showField(const Field *field)
 {
     QzDBEdit::showField(field);
     const bool isConcerned = field && (IsAdministrator() || field->dataset()["@I"].asInteger() == CurrentUserNumber());
-    setPlaceholderText(!isConcerned ? "" : HasPassword(field->dataset()) ? "hasło jest ustawione" : "bez hasła");
+    setPlaceholderText(!isConcerned ? "" : hasPassword(field->dataset()) ? "hasło jest ustawione" : "bez hasła");
 }
 
 /// An edit left empty looks the same whether the password should go or the user only thought better of a new one.

@@ -31,13 +31,13 @@ TUserF::TUserF(QWidget *parent) : TLPRForm(parent)
 
 void TUserF::makeEntry()
 {
-    AddFields(
+    addFields(
         {{"&Nazwa", "Nazwa", "Identyfikator użytkownika (należy go każdorazowo wpisać przy wejściu do programu)"}});
-    FirstEntryControl = Fields().control("Nazwa");
+    FirstEntryControl = entryFields().control("Nazwa");
     auto *password = new PasswordDBEdit(Source, "Haslo");
     password->setToolTip("Hasło zabezpieczjące dostęp");
-    AddEntry("&Hasło", password);
-    AddFields({{"I&mię", "Imie"},
+    addControl("&Hasło", password);
+    addFields({{"I&mię", "Imie"},
                {"Naz&wisko", "Nazwisko"},
                {"&Grupa praw dostępu", "Grupa"},
                {"Wymuszaj &zmianę hasła", "@PassChange"}});
@@ -45,7 +45,7 @@ void TUserF::makeEntry()
     auto *session = new QGroupBox("Sesja");
     auto *rows = new QVBoxLayout(session);
     for (const EntryField &field : {EntryField{"Zalogowany", "@InUse"}, {"Żądanie zakończenia sesji", "@ForceEnd"}}) {
-        QWidget *mark = Fields().make(field);
+        QWidget *mark = entryFields().make(field);
         mark->setEnabled(false); // written by the programs at work
         rows->addWidget(mark);
     }
@@ -55,7 +55,7 @@ void TUserF::makeEntry()
     room.setRetainSizeWhenHidden(true);
     m_disconnect->setSizePolicy(room);
     rows->addWidget(m_disconnect, 0, Qt::AlignLeft);
-    AddEntry("", session);
+    addControl("", session);
 }
 
 void TUserF::FormShow()
@@ -78,14 +78,14 @@ void TUserF::refreshMarks()
         Table->RefreshKeepPosition();
 }
 
-void TUserF::FollowRow()
+void TUserF::followRow()
 {
     const QzTable &user = *Table;
     m_disconnect->setVisible(user["@I"].asInteger() != 1);
     m_disconnect->setEnabled(user["@I"].asInteger() != 1 && IsAdministrator() && !Table->isEditing()
                              && user["@InUse"].asBoolean() && !user["@ForceEnd"].asBoolean());
-    Fields().control("Grupa")->setEnabled(!user["@IRights"].readOnly);
-    Fields().control("@PassChange")->setEnabled(!user["@PassChange"].readOnly);
+    entryFields().control("Grupa")->setEnabled(!user["@IRights"].readOnly);
+    entryFields().control("@PassChange")->setEnabled(!user["@PassChange"].readOnly);
 }
 
 void TUserF::disconnectUser()
@@ -95,7 +95,7 @@ void TUserF::disconnectUser()
         return;
     refreshMarks();
     if ((*Table)["@I"].asInteger() == user && (*Table)["@InUse"].asBoolean())
-        ForceSessionEnd(user);
+        forceSessionEnd(user);
     refreshMarks();
 }
 
@@ -113,7 +113,7 @@ void TUserF::GridPopupMenuPopup()
 
 void TUserF::checkUsers()
 {
-    const int working = ClearDeadMarks();
+    const int working = clearDeadMarks();
     Table->RefreshKeepPosition();
     InfoMsg("Sprawdzanie zakończone. Liczba użytkowników pracujących aktualnie w programie: " + QString::number(working)
             + ".");

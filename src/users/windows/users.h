@@ -14,7 +14,7 @@ public:
 protected:
     void FormShow() override;
     void FormClose() override;
-    void FollowRow() override;
+    void followRow() override;
     void GridPopupMenuPopup() override;
 
 private:

@@ -25,7 +25,7 @@ static bool filesVat7()
 
 static bool filesVat12()
 {
-    return GetFirmBoolean("Taxi") || (paidVatThen() && DroveTaxi());
+    return GetFirmBoolean("Taxi") || (paidVatThen() && droveTaxi());
 }
 
 /// Menus call the declaration as the firm files it at the end of the period of work.
@@ -34,7 +34,7 @@ static void nameDeclaration()
     if (session().firm().number == 0)
         return;
     const char *const names[]{"Deklaracja &VAT-7", "Deklaracja &VAT-7K", "Deklaracja &VAT-7D"};
-    WindowRegistry::instance().setCaption("actVat7", names[int(VatDeclarationOf(WorkingPeriodEnd()))]);
+    WindowRegistry::instance().setCaption("actVat7", names[int(vatDeclarationOf(WorkingPeriodEnd()))]);
 }
 
 template <class Window> static void openYear(QWidget &window)

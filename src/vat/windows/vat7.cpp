@@ -118,16 +118,16 @@ TfrmVAT7::TfrmVAT7(QWidget *parent) : DeclarationsWindow(parent), m_vat(dataModu
                        {"STATUS", 90, "e-Deklaracja"}});
     HelpTopic = "vat";
     ListWidth = 900;
-    MakeCommands();
-    AddButton({.icon = "document-send", .hint = "e-Deklaracja VAT", .click = [this] { fileElectronically(); }});
-    AddButton({.icon = "view-financial-account-cash", .hint = "Przelew", .click = [this] { pay(); }});
-    Marks = std::make_unique<TypedOverMarks>([this](const QString &field) { return m_vat.ReckonedVat7(field); });
-    SetPages(*makePages());
+    makeCommands();
+    addButton({.icon = "document-send", .hint = "e-Deklaracja VAT", .click = [this] { fileElectronically(); }});
+    addButton({.icon = "view-financial-account-cash", .hint = "Przelew", .click = [this] { pay(); }});
+    Marks = std::make_unique<TypedOverMarks>([this](const QString &field) { return m_vat.reckonedVat7(field); });
+    setPages(*makePages());
 }
 
 QTabWidget *TfrmVAT7::makePages()
 {
-    FieldControls &fields = Fields();
+    FieldControls &fields = entryFields();
     m_advances = amountsBlock(fields, Source, "VAT-7D", {"Kwota"}, advances);
     auto *reason = new DBRadioGroup(Source, "VatZZ-Powód", "VAT-ZZ: powód zwrotu", refundReasons);
     const QStringList netAndTax{"Netto", "Podatek"};
@@ -169,9 +169,9 @@ QTabWidget *TfrmVAT7::makePages()
 
 void TfrmVAT7::OpenRegister()
 {
-    m_vat.CheckVatParamsCoverYear(Year());
-    m_vat.OpenVat7Year(Year());
-    setWindowTitle(QString("DEKLARACJE VAT-7 - %1").arg(Year()));
+    m_vat.CheckVatParamsCoverYear(year());
+    m_vat.openVat7Year(year());
+    setWindowTitle(QString("DEKLARACJE VAT-7 - %1").arg(year()));
     ShowModalView();
 }
 
@@ -182,17 +182,17 @@ bool TfrmVAT7::isQuarterly() const
 
 int TfrmVAT7::firstMonth() const
 {
-    return m_vat.FirstMonthHere(Year());
+    return m_vat.firstMonthHere(year());
 }
 
 QString TfrmVAT7::waitingTransfer() const
 {
-    return ::waitingTransfer(linkOf(CurrentRow(*Table), VatForm::Vat7), {session().firm().number});
+    return ::waitingTransfer(linkOf(currentRow(*Table), VatForm::Vat7), {session().firm().number});
 }
 
 QStringList TfrmVAT7::doubtsBeforeClosing()
 {
-    return ::doubtsBeforeClosing(declarationOf<Vat7Figures>(CurrentRow(*Table)));
+    return ::doubtsBeforeClosing(declarationOf<Vat7Figures>(currentRow(*Table)));
 }
 
 void TfrmVAT7::closedChanged(bool closed)
@@ -203,24 +203,24 @@ void TfrmVAT7::closedChanged(bool closed)
 
 bool TfrmVAT7::isOutdated() const
 {
-    return m_vat.IsOutdated();
+    return m_vat.booksChanged();
 }
 
 void TfrmVAT7::reckonAnew()
 {
-    m_vat.OpenVat7Year(Year(), true);
+    m_vat.openVat7Year(year(), true);
 }
 
-void TfrmVAT7::FollowRow()
+void TfrmVAT7::followRow()
 {
-    DeclarationsWindow::FollowRow();
+    DeclarationsWindow::followRow();
     if (!Table->active() || !m_advances)
         return;
     const QzTable &row = *Table;
     m_advances->setVisible(row["@VAT7D"].asBoolean());
-    Fields().control("VatZZ-Uzasadnienie")->setEnabled(row["Zwrot"].asBoolean());
-    Fields().control("VatZT-Uzasadnienie")->setEnabled(row["Przyspiesz"].asBoolean());
-    Fields().control("NADZP-Uzasadnienie")->setEnabled(!row["NADZP-Kwota"].asCurrency().isZero());
+    entryFields().control("VatZZ-Uzasadnienie")->setEnabled(row["Zwrot"].asBoolean());
+    entryFields().control("VatZT-Uzasadnienie")->setEnabled(row["Przyspiesz"].asBoolean());
+    entryFields().control("NADZP-Uzasadnienie")->setEnabled(!row["NADZP-Kwota"].asCurrency().isZero());
 }
 
 int TfrmVAT7::printout() const
@@ -233,7 +233,7 @@ int TfrmVAT7::printout() const
 
 bool TfrmVAT7::isCorrection() const
 {
-    return WasFiled(*Table, EdekTyp::Vat7);
+    return wasFiled(*Table, EdekTyp::Vat7);
 }
 
 bool TfrmVAT7::isCopyOfFirst() const
@@ -250,7 +250,7 @@ void TfrmVAT7::GridPopupMenuPopup()
         addEntry(*GridPopupMenu, "e-Deklaracja VAT", [this] { fileElectronically(); });
     if (!Table->isEditing() && !Table->isEmpty())
         addEntry(*GridPopupMenu, "Przelew", [this] { pay(); });
-    addEntry(*GridPopupMenu, "Historia e-deklaracji", [] { TfrmEdekHist::ShowVatHistory(Year()); });
+    addEntry(*GridPopupMenu, "Historia e-deklaracji", [] { TfrmEdekHist::showVatHistory(year()); });
 }
 
 void TfrmVAT7::PrintMenuPopup()
@@ -259,7 +259,7 @@ void TfrmVAT7::PrintMenuPopup()
     if (Table->isEmpty())
         return;
     PrintMenu->addSeparator();
-    addEntry(*PrintMenu, vat7FormOf(CurrentRow(*Table)), [this] { printDeclaration(); });
+    addEntry(*PrintMenu, vat7FormOf(currentRow(*Table)), [this] { printDeclaration(); });
     addAttachments();
 }
 
@@ -269,22 +269,22 @@ void TfrmVAT7::addAttachments()
     const QzTable &row = *Table;
     const auto add = [this](const char *text, int kind, bool has) {
         if (has)
-            addEntry(*PrintMenu, text, [this, kind] { ShowDeclaration(kind, vatPrintOf(*Table, printout(), false)); });
+            addEntry(*PrintMenu, text, [this, kind] { showDeclaration(kind, vatPrintOf(*Table, printout(), false)); });
     };
     add("VAT-ZZ - wniosek o zwrot podatku", PrintKind::VatZZ, row["Zwrot"].asBoolean());
     add("VAT-ZT - przyspieszenie terminu zwrotu", PrintKind::VatZT, row["Przyspiesz"].asBoolean());
     add("NAD-ZP - zaliczenie nadpłaty", PrintKind::NadZP, !row["NADZP-Kwota"].asCurrency().isZero());
     add("VAT-ZD - skorygowane złe długi", PrintKind::VatZD, true);
     addEntry(*PrintMenu, "ORD-ZU - uzasadnienie korekty",
-             [this] { PrintOrdZu("VAT7", vatPrintOf(*Table, printout(), true), this); });
+             [this] { printOrdZu("VAT7", vatPrintOf(*Table, printout(), true), this); });
     PrintMenu->addSeparator();
-    addEntry(*PrintMenu, "VAT-UE", [this] { ShowDeclaration(PrintKind::VatUE, vatUe()); });
-    addEntry(*PrintMenu, "VAT-UEK", [this] { ShowDeclaration(PrintKind::VatUEK, vatUek()); });
+    addEntry(*PrintMenu, "VAT-UE", [this] { showDeclaration(PrintKind::VatUE, vatUe()); });
+    addEntry(*PrintMenu, "VAT-UEK", [this] { showDeclaration(PrintKind::VatUEK, vatUek()); });
     PrintMenu->addSeparator();
     for (const auto &[text, book] :
          {std::pair("Rejestr sprzedaży VAT", Book::SalesVat), {"Rejestr zakupów VAT", Book::PurchaseVat}})
         addEntry(*PrintMenu, text, [this, which = book] {
-            const DeclarationPeriod period = m_vat.Vat7Period(); // whatever the period of work
+            const DeclarationPeriod period = m_vat.vat7Period(); // whatever the period of work
             if (const auto options = AskVatRegisterPrintOptions(which, this, period.from(), period.to()))
                 PrintVatRegister(which, *options);
         });
@@ -293,12 +293,12 @@ void TfrmVAT7::addAttachments()
 void TfrmVAT7::pay()
 {
     followBooks();
-    PayVat(*Table, VatForm::Vat7, this);
+    payVat(*Table, VatForm::Vat7, this);
 }
 
 void TfrmVAT7::printDeclaration()
 {
     const bool proposed = isCorrection() && !isCopyOfFirst();
-    if (const auto correction = askWhetherCorrection(vat7FormOf(CurrentRow(*Table)), proposed, this))
-        ShowDeclaration(printout(), vatPrintOf(*Table, printout(), *correction));
+    if (const auto correction = askWhetherCorrection(vat7FormOf(currentRow(*Table)), proposed, this))
+        showDeclaration(printout(), vatPrintOf(*Table, printout(), *correction));
 }

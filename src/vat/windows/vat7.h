@@ -22,7 +22,7 @@ protected:
     void closedChanged(bool closed) override;
     bool isOutdated() const override;
     void reckonAnew() override;
-    void FollowRow() override;
+    void followRow() override;
     void GridPopupMenuPopup() override;
     void PrintMenuPopup() override;
 

@@ -23,7 +23,7 @@
 std::optional<int> TfrmVAT7::euMonth()
 {
     const int month = (*Table)["Miesiac"].asInteger() + 1;
-    if (!FilesEuSummariesMonthly({(*Table)["Rok"].asInteger(), month, 1}))
+    if (!filesEuSummariesMonthly({(*Table)["Rok"].asInteger(), month, 1}))
         return {};
     if (!isQuarterly())
         return month;
@@ -68,7 +68,7 @@ Declaration TfrmVAT7::vatUek()
     dialog.setPrint([&] {
         guarded([&] {
             if (store()) // what is printed may be filed so
-                ShowDeclaration(PrintKind::VatUEK, filled());
+                showDeclaration(PrintKind::VatUEK, filled());
         });
     });
     do {
@@ -85,7 +85,7 @@ void TfrmVAT7::fileElectronically()
     const DeclarationSubject subject{.year = declaration.year(),
                                      .month = declaration.month(),
                                      .vatForm = declaration.form,
-                                     .underway = IsUnderway(*Table, EdekTyp::Vat7)};
+                                     .underway = isUnderway(*Table, EdekTyp::Vat7)};
     declaration.options = storedVatOptions("VAT7", subject.incomeYear());
     declaration.options.correction = isCorrection();
     TfrmEVatCel dialog(subject, declaration.options, this);
@@ -93,22 +93,22 @@ void TfrmVAT7::fileElectronically()
         return;
     if (dialog.document() == VatUE) {
         const Declaration summary = vatUe();
-        CheckEuNumbers(summary);
+        checkEuNumbers(summary);
         const bool another = monthInDocument((*Table)["DOK_IMAGE_UE"].asBytes()) != summary.eu.month; // of the quarter
-        return FileDeclaration(EdekTyp::VatUE, another, [&](const QString &path) { MakeEVatUE(path, summary); });
+        return fileDeclaration(EdekTyp::VatUE, another, [&](const QString &path) { MakeEVatUE(path, summary); });
     }
     if (dialog.document() == VatUEK) // there may be several for a period
-        return FileDeclaration(EdekTyp::VatUEK, true, [this](const QString &path) {
+        return fileDeclaration(EdekTyp::VatUEK, true, [this](const QString &path) {
             const Declaration correction = vatUek();
-            CheckEuNumbers(correction);
+            checkEuNumbers(correction);
             MakeEVatUEK(path, correction);
         });
     if (subject.underway)
-        return SignAndSend(*Table, EdekTyp::Vat7);
-    CheckMaySend(); // VAT-UE may be due while its quarter is still open
+        return signAndSend(*Table, EdekTyp::Vat7);
+    checkMaySend(); // VAT-UE may be due while its quarter is still open
     declaration.options = dialog.options();
     storeCorrectionReason("VAT7", declaration);
     storeAuthorization(declaration.options, subject.incomeYear());
-    FileDeclaration(EdekTyp::Vat7, declaration.options.correction,
+    fileDeclaration(EdekTyp::Vat7, declaration.options.correction,
                     [&](const QString &path) { MakeEVat7(path, declaration); });
 }

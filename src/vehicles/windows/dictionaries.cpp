@@ -5,33 +5,33 @@
 
 TfrmTrasy::TfrmTrasy(QWidget *parent) : TLPRForm(parent)
 {
-    BeDictionary(dataModule<VehicleRecords>().tblTrasy, "Trasy", "903", "Skrot");
+    beDictionary(dataModule<VehicleRecords>().tblTrasy, "Trasy", "903", "Skrot");
     IniSection = "TrasySam";
     LGrid->setColumns({{"Skrot", 200}, {"Trasa", 320}, {"Dlugosc", 80}});
-    AddFields({{"&Skrót", "Skrot", "Skrót nazwy"}, {"&Nazwa", "Trasa", "", 4}, {"&Długość", "Dlugosc"}});
+    addFields({{"&Skrót", "Skrot", "Skrót nazwy"}, {"&Nazwa", "Trasa", "", 4}, {"&Długość", "Dlugosc"}});
 }
 
 TfrmCele::TfrmCele(QWidget *parent) : TLForm(parent)
 {
-    BeDictionary(dataModule<VehicleRecords>().tblCele, "Cele", "904", "Cel");
+    beDictionary(dataModule<VehicleRecords>().tblCele, "Cele", "904", "Cel");
     IniSection = "CeleSam";
     LGrid->setColumns({{"Cel", 380}});
 }
 
 TfrmRodzZak::TfrmRodzZak(QWidget *parent) : TLForm(parent)
 {
-    BeDictionary(dataModule<VehicleRecords>().tblRodzZak, "RodzZak", "905", "Rodzaj");
+    beDictionary(dataModule<VehicleRecords>().tblRodzZak, "RodzZak", "905", "Rodzaj");
     IniSection = "RodzajeSam";
     LGrid->setColumns({{"Rodzaj", 380}});
 }
 
 TfrmUzytkownikSamochodu::TfrmUzytkownikSamochodu(QWidget *parent) : TLPRForm(parent)
 {
-    BeDictionary(dataModule<VehicleRecords>().tblUzytSam, "UzytkownikSamochodu", "901", "Uzytkownik");
+    beDictionary(dataModule<VehicleRecords>().tblUzytSam, "UzytkownikSamochodu", "901", "Uzytkownik");
     IniSection = "Uzytkownicy";
     setWindowTitle("UŻYTKOWNICY POJAZDÓW");
     LGrid->setColumns({{"Uzytkownik", 200}, {"Adres", 300}});
-    AddFields({{"&Imię i nazwisko", "Uzytkownik"}, {"&Adres", "Adres", "", 4}});
+    addFields({{"&Imię i nazwisko", "Uzytkownik"}, {"&Adres", "Adres", "", 4}});
 }
 
 void offerVehicleUsers(QWidget &combo)

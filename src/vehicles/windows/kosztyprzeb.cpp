@@ -36,14 +36,14 @@ TfrmKosztyPrzeb::TfrmKosztyPrzeb(QWidget *parent)
                        {"Nr Dowodu", 90}});
     LGrid->changeColumn("Miesiac", [](GridColumn &column) { column.alignment = Qt::AlignLeft; });
     m_document =
-        AddButton({.icon = "document-new", .hint = "Utwórz dowód wewnętrzny", .click = [this] { showDocument(); }});
-    AddEntry("Okres", shownField(Source, "Okres"));
-    AddFields({{"&Nr dowodu", "Nr Dowodu"}});
-    AddEntry({},
-             amountsBlock(Fields(), Source, "Kwoty", {"Miesięcznie", "Narastająco"},
-                          {{"Przejazdy", {"=Przejazdy", "=PrzejazdyN"}},
-                           {"Rachunki", {"=Rachunki", "=RachunkiN"}},
-                           {"&Koszty", {"Koszty", "=KosztyN"}}}));
+        addButton({.icon = "document-new", .hint = "Utwórz dowód wewnętrzny", .click = [this] { showDocument(); }});
+    addControl("Okres", shownField(Source, "Okres"));
+    addFields({{"&Nr dowodu", "Nr Dowodu"}});
+    addControl({},
+               amountsBlock(entryFields(), Source, "Kwoty", {"Miesięcznie", "Narastająco"},
+                            {{"Przejazdy", {"=Przejazdy", "=PrzejazdyN"}},
+                             {"Rachunki", {"=Rachunki", "=RachunkiN"}},
+                             {"&Koszty", {"Koszty", "=KosztyN"}}}));
 }
 
 /// Where the firm keeps full accounts, the document is a booking voucher.
@@ -52,26 +52,26 @@ void TfrmKosztyPrzeb::FormShow()
     const bool voucher = DM().IsFullAccounting();
     IniSection = voucher ? "KosztySamFK" : "KosztySam";
     m_document->setToolTip(voucher ? "Utwórz dekret (PK)" : "Utwórz dowód wewnętrzny");
-    setLabel(*Fields().control("Nr Dowodu"), voucher ? "&Nr dekretu" : "&Nr dowodu");
+    setLabel(*entryFields().control("Nr Dowodu"), voucher ? "&Nr dekretu" : "&Nr dowodu");
     LGrid->changeColumn("Nr Dowodu", [=](GridColumn &column) { column.title = voucher ? "Nr dekretu" : "Nr dowodu"; });
     VehicleRecordWindow::FormShow();
     const QDate month = WorkingPeriodEnd();
     Table->Locate("Rok;Miesiac", {month.year(), month.month()}); // and not on January, whose costs are booked
-    FollowRow();
+    followRow();
 }
 
 // --- The internal document
 
 bool TfrmKosztyPrzeb::mayShowDocument() const
 {
-    return Table->active() && !Table->isEmpty() && !Table->isEditing() && (hasDocument() || MayBookCosts(m_records));
+    return Table->active() && !Table->isEmpty() && !Table->isEditing() && (hasDocument() || mayBookCosts(m_records));
 }
 
 /// Months are booked in their order: who leaves one out loses its cost.
 bool TfrmKosztyPrzeb::confirmsNewDocument(const QString &month) const
 {
     QString question = "Utworzyć dowód wewnętrzny z kosztami za miesiąc " + month + "?";
-    const QStringList left = MonthsLeftBehind(m_records);
+    const QStringList left = monthsLeftBehind(m_records);
     if (!left.isEmpty())
         question += "\r\rKoszty za wcześniejsze miesiące (" + left.join(", ")
             + ") nie mają jeszcze dowodu i potem nie będzie można go utworzyć.";
@@ -85,8 +85,8 @@ void TfrmKosztyPrzeb::showDocument()
     const bool isNew = !hasDocument();
     if (isNew && !confirmsNewDocument(month))
         return;
-    const int document = isNew ? BookCosts(m_records) : (*Table)["@IDowodu"].asInteger();
-    FollowRow();
+    const int document = isNew ? bookCosts(m_records) : (*Table)["@IDowodu"].asInteger();
+    followRow();
     showInternalDocument(document,
                          isNew ? "Utworzono dowód wewnętrzny z kosztami za miesiąc " + month
                                  + ", ale nie można go pokazać, gdyż nie należy do wybranego okresu przeglądania."
@@ -120,11 +120,11 @@ void TfrmKosztyPrzeb::AfterCallStatus()
         Table->PropertiesFilter += " AND [Miesiac]<=" + QString::number(WorkingDate().month());
 }
 
-void TfrmKosztyPrzeb::FollowRow()
+void TfrmKosztyPrzeb::followRow()
 {
-    VehicleRecordWindow::FollowRow();
+    VehicleRecordWindow::followRow();
     if (Table->active() && !Table->isEmpty())
-        setControlReadOnly(*Fields().control("Nr Dowodu"), hasDocument());
+        setControlReadOnly(*entryFields().control("Nr Dowodu"), hasDocument());
     m_document->setEnabled(mayShowDocument());
 }
 
@@ -132,6 +132,6 @@ void TfrmKosztyPrzeb::PrintMenuPopup()
 {
     VehicleRecordWindow::PrintMenuPopup();
     addEntry(*PrintMenu, "Ewidencja kosztów", [this] {
-        ShowPrintout(CostRecord(m_records));
+        ShowPrintout(costRecord(m_records));
     })->setEnabled(!Table->isEmpty());
 }

@@ -11,7 +11,7 @@ protected:
     void FormShow() override;
     void SetDate() override;
     void AfterCallStatus() override;
-    void FollowRow() override;
+    void followRow() override;
     void PrintMenuPopup() override;
     void GridPopupMenuPopup() override;
 

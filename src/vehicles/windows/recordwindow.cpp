@@ -26,7 +26,7 @@ void TfrmPF::SetDate()
 
 void TfrmPF::proposeWorkingDate()
 {
-    m_next = NearestOpenDay(WorkingDate());
+    m_next = nearestOpenDay(WorkingDate());
     m_fromStored = false;
 }
 
@@ -38,20 +38,20 @@ void TfrmPF::tableMessage(QzTable &table, TableMessage message)
     if (message == TableMessage::NewRecord)
         table["Data"] = m_next;
     else if (message == TableMessage::AfterInsert)
-        NoteDayOutsidePeriod(table["Data"]);
+        noteDayOutsidePeriod(table["Data"]);
     else if (message == VehicleMessage::DateTyped)
         correctDate();
     else if (message == TableMessage::BeforePost) {
         m_next = table["Data"].asDate();
         m_fromStored = true;
     } else if (message == TableMessage::BeforeCancel && !m_fromStored)
-        m_next = NearestOpenDay(WorkingDate());
+        m_next = nearestOpenDay(WorkingDate());
 }
 
 /// A row outside the period would vanish from the list.
 void TfrmPF::correctDate()
 {
     const QDate typed = (*Table)["Data"].asDate();
-    if (const QDate inside = KeepInPeriod(typed, "Bieżąca data"); inside != typed)
+    if (const QDate inside = keepInPeriod(typed, "Bieżąca data"); inside != typed)
         (*Table)["Data"] = inside;
 }

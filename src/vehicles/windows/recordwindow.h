@@ -34,9 +34,9 @@ public:
     explicit TfrmPrzejazdy(QWidget *parent = nullptr);
 
 protected:
-    void FollowRow() override;
+    void followRow() override;
     void PrintMenuPopup() override;
-    QString SumText(const Field &field, Currency sum) const override;
+    QString shownSum(const Field &field, Currency sum) const override;
 
 private:
     void chooseRoute();

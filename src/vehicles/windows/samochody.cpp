@@ -19,23 +19,25 @@ TfrmSamochody::TfrmSamochody(QWidget *parent) : MasterForm(parent)
                                                 : "Ewidencja faktur i kosztów dostępna jest tylko dla pojazdów, dla "
                                                   "których prowadzone są rozliczenia kosztów.";
     };
-    AddRecords<TfrmPrzejazdy>({"Przejazdy", "Ewidencja przejazdów", "routeplanning", Qt::Key_P});
-    AddRecords<TfrmFaktSam>(
+    addRecords<TfrmPrzejazdy>({"Przejazdy", "Ewidencja przejazdów", "routeplanning", Qt::Key_P});
+    addRecords<TfrmFaktSam>(
         {"Faktury", "Faktury związane z użytkowaniem pojazdu", "view-calendar-list", Qt::Key_F, costsNotSettled});
-    AddRecords<TfrmKosztyPrzeb>(
+    addRecords<TfrmKosztyPrzeb>(
         {"Koszty", "Zestawienie kosztów", "view-financial-category", Qt::Key_K, costsNotSettled});
 
-    AddFields({{"Nr r&ej.", "Nr rej", "Numer rejestracyjny"}, {"&Marka", "Marka"}});
-    AddEntry("Po&jemność",
-             beside(Fields().make({"", "Pojemnosc"}), Fields().make({"", "PojemnoscTxt", "Dokładna pojemność w cm3"})));
-    AddFields({{"&Skrót nazwy", "Skrot nazwy"}, {"&Właściciel", "Wlasciciel"}, {"&Użytkownik", "UzytBibl"}});
-    AddEntry({}, Fields().block({{"Od", "Data Od"}, {"&Do", "Data Do"}}, 2, "Okres użytkowania"));
-    AddEntry({},
-             Fields().block({{"&Koszty", "Prywatny",
+    addFields({{"Nr r&ej.", "Nr rej", "Numer rejestracyjny"}, {"&Marka", "Marka"}});
+    addControl("Po&jemność",
+               beside(entryFields().make({"", "Pojemnosc"}),
+                      entryFields().make({"", "PojemnoscTxt", "Dokładna pojemność w cm3"})));
+    addFields({{"&Skrót nazwy", "Skrot nazwy"}, {"&Właściciel", "Wlasciciel"}, {"&Użytkownik", "UzytBibl"}});
+    addControl({}, entryFields().block({{"Od", "Data Od"}, {"&Do", "Data Do"}}, 2, "Okres użytkowania"));
+    addControl(
+        {},
+        entryFields().block({{"&Koszty", "Prywatny",
                               "Zaznacz, jeśli ewidencja ma służyć do obliczenia kosztów przejazdów pojazdem "
                               "prywatnym do celów służbowych."},
                              {"&Vat", "Vat100Procent",
                               "Zaznacz, jeśli ewidencja ma służyć do udowodnienia prawa do odliczania 100% VAT."}},
                             2, "Rozliczenia"));
-    offerVehicleUsers(*Fields().control("UzytBibl"));
+    offerVehicleUsers(*entryFields().control("UzytBibl"));
 }

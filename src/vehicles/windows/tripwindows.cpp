@@ -13,7 +13,7 @@
 
 void TfrmPF::offerRemarks(int category)
 {
-    addDotsButton(*Fields().control("Uwagi"), "Wybór z biblioteki tekstów",
+    addDotsButton(*entryFields().control("Uwagi"), "Wybór z biblioteki tekstów",
                   [=, this] { ChooseTextFromLibrary(*Table, "Uwagi", {.category = category, .title = "Uwagi"}); });
 }
 
@@ -37,7 +37,7 @@ TfrmPrzejazdy::TfrmPrzejazdy(QWidget *parent) : TfrmPF(dataModule<VehicleRecords
                        {"Wartosc", 80},
                        {"Uzytkownik", 120, "Użytkownik"}});
 
-    AddFields({{"&Data", "Data"},
+    addFields({{"&Data", "Data"},
                {"&Trasa", "Trasa", "", 3},
                {"&Cel wyjazdu", "Cel wyjazdu"},
                {"Stan licznika &przed", "StanPrzed"},
@@ -47,23 +47,23 @@ TfrmPrzejazdy::TfrmPrzejazdy(QWidget *parent) : TfrmPF(dataModule<VehicleRecords
                {"Wa&rtość", "Wartosc"},
                {"Użytkown&ik", "Uzytkownik"},
                {"&Uwagi", "Uwagi", "", 3}});
-    setControlReadOnly(*Fields().control("Wartosc"), true);
-    offerRows<TfrmCele>(*Fields().control("Cel wyjazdu"));
-    offerVehicleUsers(*Fields().control("Uzytkownik"));
-    addDotsButton(*Fields().control("Trasa"), "Wybór z biblioteki tras", [this] { chooseRoute(); });
+    setControlReadOnly(*entryFields().control("Wartosc"), true);
+    offerRows<TfrmCele>(*entryFields().control("Cel wyjazdu"));
+    offerVehicleUsers(*entryFields().control("Uzytkownik"));
+    addDotsButton(*entryFields().control("Trasa"), "Wybór z biblioteki tras", [this] { chooseRoute(); });
     offerRemarks(29);
 }
 
-void TfrmPrzejazdy::FollowRow()
+void TfrmPrzejazdy::followRow()
 {
-    TfrmPF::FollowRow();
+    TfrmPF::followRow();
     const QzTable &vehicles = m_records.tblSam;
     if (!vehicles.active())
         return;
     for (const char *reading : {"StanPrzed", "StanPo"})
-        showWithLabel(*Fields().control(reading), vehicles["Vat100Procent"].asBoolean());
+        showWithLabel(*entryFields().control(reading), vehicles["Vat100Procent"].asBoolean());
     for (const char *cost : {"Stawka", "Wartosc"})
-        showWithLabel(*Fields().control(cost), vehicles["Prywatny"].asBoolean());
+        showWithLabel(*entryFields().control(cost), vehicles["Prywatny"].asBoolean());
 }
 
 void TfrmPrzejazdy::chooseRoute()
@@ -80,10 +80,10 @@ void TfrmPrzejazdy::chooseRoute()
 }
 
 /// Neither readings nor rates add up to anything.
-QString TfrmPrzejazdy::SumText(const Field &field, Currency sum) const
+QString TfrmPrzejazdy::shownSum(const Field &field, Currency sum) const
 {
     const bool isSum = !QStringList{"Stawka", "StanPrzed", "StanPo", "NrLp"}.contains(field.name());
-    return isSum ? TfrmPF::SumText(field, sum) : QString();
+    return isSum ? TfrmPF::shownSum(field, sum) : QString();
 }
 
 void TfrmPrzejazdy::PrintMenuPopup()
@@ -93,7 +93,7 @@ void TfrmPrzejazdy::PrintMenuPopup()
         const QDate begin = WorkingPeriodBegin(), end = WorkingPeriodEnd();
         if (begin.isNull() || end.isNull() || begin.year() != end.year())
             throw Error("Wybierz najpierw odpowiedni okres.");
-        ShowPrintout(TripRecord(m_records));
+        ShowPrintout(tripRecord(m_records));
     });
 }
 
@@ -106,17 +106,17 @@ TfrmFaktSam::TfrmFaktSam(QWidget *parent) : TfrmPF(dataModule<VehicleRecords>().
     DocumentWindowCode = "POF";
     DateField = "Data";
     LGrid->setColumns({{"Data", 90}, {"Dowod", 140}, {"Rodzaj zakupu", 170}, {"Kwota", 90}, {"Uwagi", 200}});
-    AddFields({{"&Data", "Data"},
+    addFields({{"&Data", "Data"},
                {"&Nr dowodu", "Dowod"},
                {"Rod&zaj", "Rodzaj zakupu"},
                {"&Kwota", "Kwota"},
                {"&Uwagi", "Uwagi", "", 3}});
-    offerRows<TfrmRodzZak>(*Fields().control("Rodzaj zakupu"));
+    offerRows<TfrmRodzZak>(*entryFields().control("Rodzaj zakupu"));
     offerRemarks(30);
 }
 
 void TfrmFaktSam::PrintMenuPopup()
 {
     TfrmPF::PrintMenuPopup();
-    addEntry(*PrintMenu, "Zestawienie faktur", [this] { ShowPrintout(InvoiceRecord(m_records)); });
+    addEntry(*PrintMenu, "Zestawienie faktur", [this] { ShowPrintout(invoiceRecord(m_records)); });
 }

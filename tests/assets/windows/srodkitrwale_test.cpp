@@ -151,7 +151,7 @@ TEST_F(AssetWindows, AMonthIsWrittenOffForAllWhateverTheListShows)
         picture(dialog, "writeoff-documents");
         press(Qt::Key_Return);
     });
-    WriteOffAllAssets({2014, 2}, nullptr);
+    writeOffAllAssets({2014, 2}, nullptr);
     EXPECT_EQ(user.take(), "? Dokonujesz odpisu za LUTY 2014 dla WSZYSTKICH środków. Kontynuować?");
     EXPECT_EQ(database().value(R"(SELECT sum("Kwota") FROM firm."DWPOZ")").toInt(), 300);
     assets.PopFilter();
@@ -260,7 +260,7 @@ TEST_F(AssetWindows, LargeAmountsStayInOneLineOnPaper)
 {
     DM().FirmT.EnsureOpen();
     const auto height = [] {
-        HtmlPage page(readFile(DepreciationTablePages({}).firstFile()), {});
+        HtmlPage page(readFile(depreciationTablePages({}).firstFile()), {});
         page.layOut({1045, 700});
         return page.height();
     };
@@ -303,7 +303,7 @@ TEST_F(AssetWindows, EquipmentIsTyped)
 
 TEST_F(AssetWindows, TheClassificationIsNarrowed)
 {
-    FillDictionaries();
+    fillDictionaries();
     TfrmKST window;
     showAndActivate(window);
     picture(window, "kst");

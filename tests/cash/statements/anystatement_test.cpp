@@ -29,7 +29,7 @@ public:
 
     bool agree(const StatementPlan &) override { return true; }
     Choice contractorOf(const StatementEntry &) override { return {}; }
-    int unidentifiedContractor() override { return NewImportContractor(); }
+    int unidentifiedContractor() override { return newImportContractor(); }
 
     QStringList told;
 
@@ -82,7 +82,7 @@ TEST_P(AnyStatement, HasWhatTheBankBooked)
         const auto kind = operation.amount > 0 ? EntryKind::Sale : EntryKind::Purchase;
         const QString number = "FV " + QString::number(story.size());
         const int paid = invoice(kind, number, payers[operation.payer].first, operation.amount.abs());
-        payments.ChangePayments(payments.DocumentOf(paid), [&](const Payments &rows) {
+        payments.ChangePayments(payments.documentOf(paid), [&](const Payments &rows) {
             return payInstalment(rows, paid, operation.amount.abs(), {1}, {2013, 1, operation.day},
                                  payments.TransferFormId());
         });
@@ -96,7 +96,7 @@ TEST_P(AnyStatement, HasWhatTheBankBooked)
                                          AND "@IKontrah"=?1 AND "Rodzaj"=?2 AND "Paid"=?3)",
             {contractor(payers[operation.payer].first), int(operation.amount < 0), operation.amount.abs().toDouble()});
         if (money) // else it paid one that he had typed before, whose own money comes next
-            AssociateItems({std::get<0>(*money), paid}, {2013, 1, operation.day});
+            associateItems({std::get<0>(*money), paid}, {2013, 1, operation.day});
     };
     const auto read = [&](const QString &path) {
         TruthfulUser user;

@@ -48,7 +48,7 @@ public:
         asked << entry.otherSide();
         return choice;
     }
-    int unidentifiedContractor() override { return NewImportContractor(); }
+    int unidentifiedContractor() override { return newImportContractor(); }
 
     QString told;
     StatementPlan plan;
@@ -120,7 +120,7 @@ TEST(StatementImport, AsksAboutVatOnlyOfDaysOnWhichItIsPaid)
     const QDate closed(2013, 1, 10), open(2013, 2, 10);
     firm.user.take();
     const auto ask = [](int entry, QDate day) {
-        AskAboutPaidVat(comingPayments(paymentsOfInvoice(entry, 1, 50, {}), day));
+        askAboutPaidVat(comingPayments(paymentsOfInvoice(entry, 1, 50, {}), day));
     };
     ask(atOnce, closed);
     ask(whenPaid, open);
@@ -295,7 +295,7 @@ TEST(StatementImport, PaysNoDocumentTwiceThatWasTypedAsPaid)
 {
     SampleFirm firm;
     const int paid = firm.invoice(EntryKind::Sale, "FV 1230", "ŻÓŁW", 1230);
-    firm.payments.ChangePayments(firm.payments.DocumentOf(paid), [&](const Payments &rows) {
+    firm.payments.ChangePayments(firm.payments.documentOf(paid), [&](const Payments &rows) {
         return payInstalment(rows, paid, 1230, {1}, {2013, 1, 14}, firm.payments.TransferFormId());
     });
     Agreeing user;
@@ -641,7 +641,7 @@ TEST(TransferImport, TakesNoMoneyTwice)
     const auto pay = [&](const char *number, Currency amount, int key) {
         const int payment =
             database().value(R"(SELECT max("@I") FROM firm."PLATNOSC" WHERE "Nr_faktury"=?1)", {number}).toInt();
-        payments.ChangePayments(payments.DocumentOf(payment), [&](const Payments &rows) {
+        payments.ChangePayments(payments.documentOf(payment), [&](const Payments &rows) {
             return payInstalment(rows, payment, amount, {1}, {2013, 1, 3}, payments.CashFormId());
         });
         database().exec(R"(UPDATE firm."PLATNOSC" SET "@ImportI"=?2 WHERE "@I"=?1)", {payment, key});
@@ -727,7 +727,7 @@ TEST(TransferImport, SetsOffWhatWasSetOffThere)
     EXPECT_EQ(left(), (QStringList{"77/E/2012|0.00", "FV 2/2013|1000.00"}));
 
     const int payment = database().value(R"(SELECT "@I" FROM firm."PLATNOSC" WHERE "@ImportI"=9010)").toInt();
-    dataModule<TdtmPlatnosc>().TakeBackCompensation(payment);
+    dataModule<TdtmPlatnosc>().takeBackCompensation(payment);
     EXPECT_EQ(left(), (QStringList{"77/E/2012|-200.00", "FV 2/2013|1200.00"})) << "both are open again";
 }
 

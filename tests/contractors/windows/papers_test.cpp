@@ -48,7 +48,7 @@ TEST(ContractorPapers, AreForTheHighlightedOrTheCurrentOne)
     QzTable &contractors = dataModule<TKDM>().KontrT;
     contractors.open();
     registerContractorCard();
-    findDocument(800)->Check(findDocument(800)->standardLayout(), "standard"); // knows all tags
+    findDocument(800)->check(findDocument(800)->standardLayout(), "standard"); // knows all tags
 
     QMenu menu;
     addContractorPapers(menu);

@@ -166,8 +166,8 @@ TEST_F(Dialogs, ABackgroundIsAPictureOrNothing)
 
 TEST_F(Dialogs, HelpStandsOnItsTopicAlsoNearTheEnd)
 {
-    HelpWindow()->show();
-    auto &page = *HelpWindow()->findChild<QTextBrowser *>();
+    helpWindow()->show();
+    auto &page = *helpWindow()->findChild<QTextBrowser *>();
     QMap<QString, int> topics; // by the place of their paragraphs
     for (QTextBlock block = page.document()->begin(); block.isValid(); block = block.next())
         for (const QTextLayout::FormatRange &part : block.textFormats())
@@ -175,11 +175,11 @@ TEST_F(Dialogs, HelpStandsOnItsTopicAlsoNearTheEnd)
                 topics.insert(topic, block.blockNumber());
     ASSERT_GT(topics.size(), 70);
     for (const auto &[topic, paragraph] : topics.asKeyValueRange()) {
-        ShowHelp(topic);
+        showHelp(topic);
         EXPECT_EQ(page.cursorForPosition({20, 12}).blockNumber(), paragraph) << topic.toStdString();
     }
     EXPECT_EQ(page.horizontalScrollBar()->isVisible(), false);
-    HelpWindow()->close();
+    helpWindow()->close();
 }
 
 TEST_F(Dialogs, LookAsTheyShould)
@@ -198,7 +198,7 @@ TEST_F(Dialogs, LookAsTheyShould)
         press(Qt::Key_Escape);
     });
     background.Execute();
-    ShowHelp("302");
-    picture(*HelpWindow(), "help");
-    HelpWindow()->close();
+    showHelp("302");
+    picture(*helpWindow(), "help");
+    helpWindow()->close();
 }

@@ -42,7 +42,7 @@ TEST(Help, QuotesWhatTheProgramShows)
 {
     static const QRegularExpression quoted("„([^”]+)”"), markup("<[^>]+>");
     const QString texts = programTexts();
-    HelpWindow();
+    helpWindow();
     for (const QString &module : QDir(":/help").entryList())
         for (const QRegularExpressionMatch &found : quoted.globalMatch(QString::fromUtf8(readFile(":/help/" + module))))
             for (const QString &words : asShown(found.captured(1).remove(markup)).split(" – ")) {
@@ -54,7 +54,7 @@ TEST(Help, QuotesWhatTheProgramShows)
 
 TEST(Help, ShowsWhatIsSoughtWithTheLinesAroundIt)
 {
-    QWidget &window = *HelpWindow();
+    QWidget &window = *helpWindow();
     showAndActivate(window);
     const auto &page = *window.findChild<QTextBrowser *>();
     window.findChild<QLineEdit *>()->setFocus();

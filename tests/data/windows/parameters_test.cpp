@@ -12,7 +12,7 @@ TEST(ParametersWindow, ASetOfParametersIsAddedAndTheOldOnesAreOutdated)
 {
     const OpenDatabase db;
     ScriptedMessages user;
-    FillDictionaries();
+    fillDictionaries();
     TParametryF window;
     window.ShowWindow();
     showAndActivate(window);

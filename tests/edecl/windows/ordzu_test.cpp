@@ -42,7 +42,7 @@ TEST(OrdZu, PrintsTheReasonAndRemembersIt)
         picture(dialog, "ordzu");
         click(dialog, "&OK");
     });
-    PrintOrdZu("VAT7", declaration);
+    printOrdZu("VAT7", declaration);
     ASSERT_EQ(reader.shown.size(), 1);
     EXPECT_TRUE(reader.shown[0].contains("ZABA") && reader.shown[0].contains("Faktura 12 <kopia>"));
 
@@ -50,6 +50,6 @@ TEST(OrdZu, PrintsTheReasonAndRemembersIt)
         EXPECT_EQ(dialog.findChild<QPlainTextEdit *>()->toPlainText(), "Faktura 12 <kopia>");
         click(dialog, "&Anuluj");
     });
-    PrintOrdZu("VAT7", declaration);
+    printOrdZu("VAT7", declaration);
     EXPECT_EQ(reader.shown.size(), 1) << "declined";
 }

@@ -57,7 +57,7 @@ TEST(Podpis, LeadsFromTheCardToTheReceipt)
         picture(window, "podpis-potwierdzona");
         click(window, "&Zamknij");
     });
-    SignAndSend(office.table, EdekTyp::Vat7, document);
+    signAndSend(office.table, EdekTyp::Vat7, document);
     EXPECT_EQ(office.table["STATUS"].asInteger(), int(EdekStatus::Confirmed));
 
     inDialog<TfrmEdekHist>([](TfrmEdekHist &window) {
@@ -65,8 +65,8 @@ TEST(Podpis, LeadsFromTheCardToTheReceipt)
         picture(window, "historia");
         window.close();
     });
-    TfrmEdekHist::ShowVatHistory(2014);
-    TfrmEdekHist::ShowVatHistory(2013);
+    TfrmEdekHist::showVatHistory(2014);
+    TfrmEdekHist::showVatHistory(2013);
     EXPECT_EQ(user.take(), "I Za ten okres nie wystawiono żadnych e-deklaracji");
     computerIni().close();
 }
@@ -81,7 +81,7 @@ TEST(Podpis, SendsNoFormerAmountsUnasked)
     office.filing(unsignedDocument)->SignDocument(card);
     office.table.refresh();
     office.table.edit();
-    NoteFiledAmounts(office.table); // it is opened again
+    noteFiledAmounts(office.table); // it is opened again
     office.table["V_do_zaplaty"] = 300;
     office.table.post();
     ScriptedMessages user{Answer::No, Answer::Yes};

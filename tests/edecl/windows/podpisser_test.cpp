@@ -178,7 +178,7 @@ TEST(SerialPrinting, PrintsTheClosedVat7OfEachFirm)
             click(dialog, range);
             press(Qt::Key_PageDown, Qt::AltModifier);
         });
-        PrintVat7Serially(office.firms, 2);
+        printVat7Serially(office.firms, 2);
     };
     print("Wszys&tkich");
     EXPECT_EQ(user.take(),

@@ -46,7 +46,7 @@ TEST(VATUEK, TakesACorrectionByKeyboard)
     EXPECT_EQ(rows[0].before, 1000.4_zl);
     EXPECT_EQ(rows[1].kind, EuTransaction::Acquisition);
     EXPECT_EQ(rows[1].contractor->nip, "DE 1");
-    EXPECT_EQ(EuCountryCode(*rows[1].contractorBefore.country) + rows[1].contractorBefore.nip, "FIFR9");
+    EXPECT_EQ(euCountryCode(*rows[1].contractorBefore.country) + rows[1].contractorBefore.nip, "FIFR9");
     EXPECT_EQ(rows[1].before, 12.5_zl);
     EXPECT_EQ(rows[1].after, 0_zl);
     EXPECT_TRUE(rows[1].triangular);

@@ -215,7 +215,7 @@ TEST_F(BankWindows, InactiveAccountsAreHiddenAndOneIsMadeTheDefault)
     press(Qt::Key_PageDown);
     EXPECT_EQ(accounts["Nazwa"].asString(), "Stary") << "stays in sight";
     press(Qt::Key_F4, Qt::ShiftModifier);
-    EXPECT_EQ(window.ShownRows() + ' ' + column(accounts, "Nazwa").join(','), "AKTYWNY Główny");
+    EXPECT_EQ(window.shownRows() + ' ' + column(accounts, "Nazwa").join(','), "AKTYWNY Główny");
     picture(window, "accounts-active");
     press(Qt::Key_F4, Qt::ShiftModifier);
     press(Qt::Key_Down);

@@ -46,7 +46,7 @@ class BufferFiles : public testing::Test {
 protected:
     BufferFiles()
     {
-        FillDictionaries();
+        fillDictionaries();
         database().exec(R"(INSERT INTO bin."FIRM"("@I","Nazwa","NIP","Regon","Katalog","RodzajPodatnika","Ksiegowosc")
                            VALUES(1,'Stara','6340002107','123456781','DANE.1',0,0))");
         database().exec(R"(INSERT INTO bin."WALUTY"("@I","NAZWA_NUM") VALUES(next_key('bin','WALUTY'),0))");

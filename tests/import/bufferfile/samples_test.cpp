@@ -32,7 +32,7 @@ QString shown(const QString &folder, const QString &table, const QString &column
     const bool ofFirm = dictionary == "GRKONTR" || dictionary == "ZDARZEN";
     const QVariant name = valueOf(ofFirm ? folder : database().installationFolder(), dictionary, names[dictionary],
                                   R"("@I"=)" + value.toString());
-    return "-> " + (dictionary == "WALUTY" ? CurrencyCode(name.toInt()) : name.toString());
+    return "-> " + (dictionary == "WALUTY" ? currencyCode(name.toInt()) : name.toString());
 }
 
 /// The row of that ordinal; contractors are counted through all firms.
@@ -64,7 +64,7 @@ TEST(BufferFileSamples, AreReadAndWritten)
         const QString name = samples.filePath(file.chopped(13));
         const OpenDatabase db;
         ScriptedMessages user;
-        FillDictionaries();
+        fillDictionaries();
         BufferImport().run(BufferFile::parse(readFile(name + ".buf"), CodePage::Win1250));
         openFirm(database().root() + "/DANE.1");
         for (const QString &line : QString::fromUtf8(readFile(name + ".expected.tsv")).split('\n').mid(1)) {

@@ -56,7 +56,7 @@ TEST(VendorSamples, BecomeFirms)
         const QString name = samples.filePath(file.chopped(13));
         const OpenDatabase db;
         ScriptedMessages user;
-        FillDictionaries();
+        fillDictionaries();
         database().exec(R"(INSERT INTO bin."FIRM"("@I","Nazwa","Katalog") VALUES(1,'Stara','DANE.1'))");
         for (const char *form : {"Gotówka", "Przelew", "Karta"})
             database().exec(R"(INSERT INTO bin."FORMA"("@I","Forma") SELECT next_key('bin','FORMA'),?1

@@ -32,7 +32,7 @@ struct ImportWindowTest : IncomingTest {
     static void open(int program, const std::function<void(TfrmImpFak &)> &inside)
     {
         setFirm("@ImportDok", program);
-        DM().LocateCurrentFirm();
+        DM().locateCurrentFirm();
         inDialog<TfrmImpFak>([=](TfrmImpFak &window) {
             picture(window, window.objectName() + QString::number(program));
             EXPECT_EQ(doubledNow(window), "");

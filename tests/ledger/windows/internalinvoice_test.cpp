@@ -52,6 +52,6 @@ TEST_F(LedgerWindow, AnInternalInvoiceIsIssuedAndPrinted)
     user.take();
 
     storeUncounted(R"(DELETE FROM firm."KSIEGA")"); // by somebody else
-    EXPECT_THROW(ledger.internalInvoices.IssueInternalInvoice(), Error) << "nothing is printed without a number";
+    EXPECT_THROW(ledger.internalInvoices.issueInternalInvoice(), Error) << "nothing is printed without a number";
     delete kept<TfrmDocument>(); // it ends with the database
 }

@@ -62,7 +62,7 @@ struct LedgerWindow : BooksTest {
     {
         if (!database().value(R"(SELECT 1 FROM bin."WALUTY" WHERE "@I"=2)").isNull())
             return;
-        database().exec(R"(INSERT INTO bin."WALUTY"("@I","NAZWA_NUM") VALUES(2,?1))", {CurrencyPlace("EUR")});
+        database().exec(R"(INSERT INTO bin."WALUTY"("@I","NAZWA_NUM") VALUES(2,?1))", {currencyPlace("EUR")});
         storeUncounted(R"(INSERT INTO bin."WALPOZ"("@I","@I_WALUTY","DATA","KURS") VALUES(2,2,'2014-03-14',4))");
     }
 

@@ -357,7 +357,7 @@ TEST_F(Month, AClosedOneKeepsItsVatWhenASaleStaysUnpaid)
     storeUncounted(R"(INSERT INTO bin."PRZYCH"("@I","@IFirma","@IOwner") VALUES(1,1,1))");
     storeUncounted(R"(INSERT INTO bin."UDZIAL"("@I","@IPrzych","Od") VALUES(1,1,'2014-01-01'))");
     storeUncounted(R"(INSERT INTO bin."PIT5"("@I","@IOwner","@Data","Closed") VALUES(1,1,'2014-02-01',1))");
-    ASSERT_EQ(ClosedIncomeDeclarations(QDate(2014, 2, 10)).size(), 1);
+    ASSERT_EQ(closedIncomeDeclarations(QDate(2014, 2, 10)).size(), 1);
     press(Qt::Key_Return);
     window.Pozycja->findChild<QTabWidget *>()->setCurrentIndex(2);
     click(window, "&Korekta VAT");

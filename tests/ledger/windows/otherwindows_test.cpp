@@ -110,7 +110,7 @@ TEST_F(OtherWindows, WhoLeftVatStillPrintsTheRegisterOfHisTaxi)
     const auto isOffered = [this] {
         QWidget window;
         QMenu menu;
-        addRegisterPrintouts(menu, BooksOfFirm(), window);
+        addRegisterPrintouts(menu, booksOfFirm(), window);
         return std::ranges::any_of(menu.actions(),
                                    [](QAction *entry) { return entry->text() == "Rejestr sprzedaży VAT - Taxi"; });
     };

@@ -350,7 +350,7 @@ TEST_F(LedgerWindow, AnInstalmentIsLinkedOnceItsEntryIsStored)
 TEST_F(LedgerWindow, EachAccessKeyLeadsToOneControl)
 {
     entries.BeforeCancelConfirmation = window.ConfirmCancel = false;
-    for (const Choice &kind : ledger.current.Kinds())
+    for (const Choice &kind : ledger.current.kinds())
         for (const bool foreign : {false, true}) {
             begin(kind.name.left(1));
             if (foreign)
@@ -366,7 +366,7 @@ TEST_F(LedgerWindow, EachAccessKeyLeadsToOneControl)
 TEST_F(LedgerWindow, EachMarkTakesItsClicks)
 {
     entries.BeforeCancelConfirmation = window.ConfirmCancel = false;
-    for (const Choice &kind : ledger.current.Kinds()) {
+    for (const Choice &kind : ledger.current.kinds()) {
         begin(kind.name.left(1));
         QCoreApplication::sendPostedEvents(nullptr, QEvent::LayoutRequest);
         for (QCheckBox *mark : window.Pozycja->findChildren<QCheckBox *>())
@@ -891,7 +891,7 @@ TEST_F(LedgerWindow, WhoTypesARateDoesWithoutTheBank)
 TEST_F(LedgerWindow, ARateThatNobodyKnowsCanBeTyped)
 {
     addEuro();
-    database().exec(R"(INSERT INTO bin."WALUTY"("@I","NAZWA_NUM") VALUES(3,?1))", {CurrencyPlace("HUF")});
+    database().exec(R"(INSERT INTO bin."WALUTY"("@I","NAZWA_NUM") VALUES(3,?1))", {currencyPlace("HUF")});
     begin("S");
     entries["@IWaluta"] = 2;
     addPosition("NettoWaluta", 1000);
@@ -908,7 +908,7 @@ TEST_F(LedgerWindow, ARateThatNobodyKnowsCanBeTyped)
 TEST_F(LedgerWindow, APaidEntryTakesTheRateOfAnotherCurrency)
 {
     addEuro();
-    database().exec(R"(INSERT INTO bin."WALUTY"("@I","NAZWA_NUM") VALUES(3,?1))", {CurrencyPlace("HUF")});
+    database().exec(R"(INSERT INTO bin."WALUTY"("@I","NAZWA_NUM") VALUES(3,?1))", {currencyPlace("HUF")});
     add(EntryKind::Sale, QDate(2014, 3, 5), 100);
     storeUncounted(R"(UPDATE firm."PLATNOSC" SET "Paid"=123,"PaidWaluta"=123,"Data"='2014-03-05')");
     ledger.RefreshPaymentSummary(entries["@I"].asInteger());
@@ -1028,7 +1028,7 @@ TEST_F(LedgerWindow, AnUnknownContractorGetsHisCardOnTheWay)
 TEST_F(LedgerWindow, WhoBuysInTheUnionIsNoPole)
 {
     begin("D");
-    ASSERT_EQ(ledger.current.Kind(), EntryKind::EuSupply);
+    ASSERT_EQ(ledger.current.kind(), EntryKind::EuSupply);
     goTo("Kontrahent");
     type("WOLF");
     inDialog<TfrmKontrah>([](TfrmKontrah &card) {
@@ -1569,7 +1569,7 @@ TEST_F(LedgerWindow, ACopyTakesItsPositionsAlongOrSaysThatTheyStayBehind)
     EXPECT_EQ(paste(), 1) << "once more";
     EXPECT_EQ(user.take(), "");
     add(EntryKind::Sale, QDate(2014, 3, 4), 200);
-    entries.StoreBuffer(); // in another window
+    entries.storeBuffer(); // in another window
     EXPECT_EQ(paste(), 0);
     EXPECT_TRUE(user.take().contains("Wklejono wpis bez pozycji"));
 }

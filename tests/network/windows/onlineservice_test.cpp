@@ -53,7 +53,7 @@ TEST(OnlineService, OpensOnlyPagesOfTheWeb)
     const OpenDatabase books;
     for (const char *page : {"file:///usr/bin/true", "/usr/bin/true", "smb://obcy/x", "mailto:a@b"}) {
         administratorsIni().write(u"Serwis", u"Strona", page);
-        EXPECT_THROW(OpenWebPage("Strona"), Error) << page;
+        EXPECT_THROW(openWebPage("Strona"), Error) << page;
     }
 }
 

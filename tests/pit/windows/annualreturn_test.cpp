@@ -120,6 +120,6 @@ TEST_F(YearsEnd, TheLumpSumIsPrintedAndSent)
         PrintDeclaration(printout, declaration);
         EXPECT_NE(printout.firstFile(), "") << kind;
     }
-    EXPECT_THAT(written(MakeEPit28, declaration), HasSubstr(">300</")); // 3 % of 10,000
+    EXPECT_THAT(written(makeEPit28, declaration), HasSubstr(">300</")); // 3 % of 10,000
     EXPECT_EQ(user.take(), "");
 }

@@ -119,12 +119,12 @@ TEST_F(Summaries, ShowTheSumsOfThePeriod)
     storeUncounted(R"(UPDATE firm."KSIEGPOZ" SET "@IKontrakt"=2, "Kolumna"=23 WHERE "@I"=1)");
     const QString revenue = sumOf("6"), goods = sumOf("9");
 
-    PrintRevenueExpenseSummary();
+    printRevenueExpenseSummary();
     EXPECT_TRUE(viewer.text().contains(revenue) && viewer.text().contains(goods));
-    PrintContractSummary({});
+    printContractSummary({});
     EXPECT_TRUE(viewer.text().contains("Dach & <okna>")) << "escaped once";
     EXPECT_TRUE(viewer.text().contains(revenue) && viewer.text().contains(goods));
-    PrintContractDetails({.contract = 1, .withoutContract = false});
+    printContractDetails({.contract = 1, .withoutContract = false});
     EXPECT_FALSE(viewer.text().contains(revenue)) << "only its own positions";
     PrintRemanentSummary(true);
     EXPECT_TRUE(viewer.text().contains(revenue));
@@ -135,11 +135,11 @@ TEST_F(Summaries, ShowTheSumsOfThePeriod)
     EXPECT_TRUE(viewer.text().contains(revenue));
 
     const QList<ListedFirm> firms = {{1, "Pierwsza", session().firm().folder, 0}};
-    PrintEntryCounts(firms);
+    printEntryCounts(firms);
     EXPECT_TRUE(viewer.text().endsWith("Razem 120"));
-    PrintTurnoverOfFirms(firms);
+    printTurnoverOfFirms(firms);
     EXPECT_TRUE(viewer.text().contains(revenue));
-    PrintColumnsOfFirms(firms, ColumnsBy::Contract);
+    printColumnsOfFirms(firms, ColumnsBy::Contract);
     EXPECT_TRUE(viewer.text().contains("Pierwsza"));
 }
 
@@ -204,16 +204,16 @@ TEST_F(Summaries, AskFirstWhileSomebodyCorrectsADocument)
         std::function<void()> print;
         std::string days; ///< of the documents that it asks about
     } printouts[]{
-        {"revenue and expense", PrintRevenueExpenseSummary, "03-15 "},
-        {"contracts", [] { PrintContractSummary({}); }, "03-15 "},
-        {"contracts in detail", [] { PrintContractDetails({}); }, "03-15 "},
+        {"revenue and expense", printRevenueExpenseSummary, "03-15 "},
+        {"contracts", [] { printContractSummary({}); }, "03-15 "},
+        {"contracts in detail", [] { printContractDetails({}); }, "03-15 "},
         {"contracts by column", [] { PrintColumnsByContract(ColumnsBy::Contract); }, "03-15 "},
         {"events by column", [] { PrintColumnsByContract(ColumnsBy::Event); }, "03-15 "},
-        {"events of firms", [=] { PrintColumnsOfFirms(firms, ColumnsBy::Event); }, "03-15 "},
-        {"turnover of firms", [=] { PrintTurnoverOfFirms(firms); }, "03-15 "},
-        {"numbers of entries", [=] { PrintEntryCounts(firms); }, ""},
+        {"events of firms", [=] { printColumnsOfFirms(firms, ColumnsBy::Event); }, "03-15 "},
+        {"turnover of firms", [=] { printTurnoverOfFirms(firms); }, "03-15 "},
+        {"numbers of entries", [=] { printEntryCounts(firms); }, ""},
         {"stocktakings", [] { PrintRemanentSummary(false); }, "12-31 01-10 03-15 "}, // begin with an earlier one
-        {"share of taxed sales", PrintTaxedShare, "01-10 03-15 04-10 "},
+        {"share of taxed sales", printTaxedShare, "01-10 03-15 04-10 "},
         {"the ledger", [] { PrintLedgerPages(Book::Ledger); }, "01-10 03-15 "}, // carries sums over
     };
     for (const auto &[name, print, days] : printouts) {
@@ -234,7 +234,7 @@ TEST_F(Summaries, AskFirstWhileSomebodyCorrectsADocument)
 /// So that the first is there at once, however long the list is.
 TEST_F(Summaries, OfRevenueAndExpenseFillASheetWithEachFile)
 {
-    PrintRevenueExpenseSummary();
+    printRevenueExpenseSummary();
     const std::vector<PrintoutPage> &pages = viewer.shown.back().documents().front().pages;
     EXPECT_GT(pages.size(), 3);
     Sheets sheets(viewer.shown.back());
@@ -254,7 +254,7 @@ TEST_F(Summaries, BrokenOffPrintWhatWasRead)
                            .arg(QString::number(day * 100), QDate(2024, 1, 1).addDays(day).toString(Qt::ISODate)));
     storeUncounted(R"(INSERT INTO firm."KSIEGPOZ"("@I","@IKsiega","Kolumna","Netto")
                       SELECT "@I","@I",9,2 FROM firm."KSIEGA")");
-    for (const auto print : {PrintRevenueExpenseSummary, +[] { PrintContractDetails({}); }}) {
+    for (const auto print : {printRevenueExpenseSummary, +[] { printContractDetails({}); }}) {
         print();
         const QString text = viewer.text();
         const auto end = QRegularExpression("okres 01-01-2024 do ([0-9-]{10})").match(text);

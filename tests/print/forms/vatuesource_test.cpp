@@ -59,7 +59,7 @@ TEST_F(VatUeSource, ACorrectionNamesItsContractorsByNumber)
     const auto check = [&](const char *number) {
         const EuCorrection correction{EuTransaction::Delivery, EuContractor{17, number}, {17, "DE 1"}, 5_zl, 7_zl};
         try {
-            CheckEuNumbers(vatUekOf(declarations, {correction}, "1/2013"));
+            checkEuNumbers(vatUekOf(declarations, {correction}, "1/2013"));
         } catch (const Error &error) {
             return error.message;
         }

@@ -10,7 +10,7 @@ TEST(BlankForms, PrintTheVariantOfTheirCaption)
     for (const BlankForm &form : blankForms()) {
         Printout printout(form.code, form.settings);
         printout.noPictures = true;
-        PrintBlankForm(printout);
+        printBlankForm(printout);
         ASSERT_FALSE(printout.documents().empty()) << form.caption.toStdString();
         for (const PrintoutPage &written : printout.documents()[0].pages) {
             const QString page = pageText(written.file);
@@ -29,7 +29,7 @@ TEST(BlankForms, NumberTheBoxesOfAPayersRegistrationOnce)
 {
     for (const int code : {PrintKind::VatR, PrintKind::VatRUE, PrintKind::VatZ}) {
         Printout printout(code);
-        PrintBlankForm(printout);
+        printBlankForm(printout);
         for (const PrintoutPage &written : printout.documents()[0].pages) {
             static const QRegularExpression number(">(\\d+)\\. ?[A-ZŁŚŻ<]");
             QSet<QString> numbers;

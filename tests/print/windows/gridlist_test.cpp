@@ -59,13 +59,13 @@ TEST(GridList, PrintsTheRowsAsTheyShow)
     Shown shown;
     PrintoutViewer *before = setPrintoutViewer(&shown);
     inDialog<QDialog>([](QDialog &) { press(Qt::Key_PageDown); }); // in the title: OK
-    PrintGridList(window);
+    printGridList(window);
     inDialog<QDialog>([](QDialog &) { press(Qt::Key_Escape); });
-    PrintGridList(window);
+    printGridList(window);
     const QByteArrayList whole = std::exchange(shown.pages, {});
     {
         const ImpatientUser user;
-        ShowGridList(window, {.title = {"BANKI"}});
+        showGridList(window, {.title = {"BANKI"}});
     }
     setPrintoutViewer(before);
     const QByteArrayList begun = std::exchange(shown.pages, whole);
@@ -75,7 +75,7 @@ TEST(GridList, PrintsTheRowsAsTheyShow)
 
     const QString file = open.folder() + "/banki.htm";
     saveInto(file);
-    ExportGridHtml(window);
+    exportGridHtml(window);
     EXPECT_EQ(readFile(file).count("<TR>"), 602) << "a file holds all rows";
     EXPECT_TRUE(readFile(file).contains("Bank &lt;601&gt;"));
     saveInto(file);

@@ -34,7 +34,7 @@ struct ExportRun : testing::Test {
             marks += row[0].toString();
         return marks;
     }
-    BankFiles run(const QString &name) { return ExportTransfers(table, system, defaultOptions(system), path(name)); }
+    BankFiles run(const QString &name) { return exportTransfers(table, system, defaultOptions(system), path(name)); }
     QString path(const QString &name) const { return db.folder() + '/' + name; }
 
     OpenDatabase db;
@@ -67,7 +67,7 @@ TEST_F(ExportRun, ThatFailsMarksNothing)
     QDir().mkpath(path("folder.txt")); // in the way of the file
     EXPECT_THROW(run("folder.txt"), Error);
     replaceFile(path("old.txt"), "old");
-    EXPECT_THROW(ExportTransfers(table, system, defaultOptions(system), path("old.txt"), [] { throw AbortError(); }),
+    EXPECT_THROW(exportTransfers(table, system, defaultOptions(system), path("old.txt"), [] { throw AbortError(); }),
                  AbortError);
     EXPECT_EQ(readFile(path("old.txt")), "old");
     EXPECT_EQ(marks(), "0000");
@@ -150,7 +150,7 @@ TEST_F(ExportRun, LeavesOutWhatNoAccountPays)
     EXPECT_EQ(marks(), "1010");
     user.answer(Answer::Yes);
     const BankSystem &nameless = bankSystem("Zorba PKO BP"); // whose files tell nothing of the account
-    EXPECT_THAT(ExportTransfers(table, nameless, defaultOptions(nameless), path("b.txt")).written, ElementsAre(2));
+    EXPECT_THAT(exportTransfers(table, nameless, defaultOptions(nameless), path("b.txt")).written, ElementsAre(2));
 }
 
 TEST_F(ExportRun, GoesOnWithoutWhatAColleagueDeleted)

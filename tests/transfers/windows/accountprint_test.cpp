@@ -22,7 +22,7 @@ TEST(AccountPrintTest, SettingsOfOneAccountComeAndGoWithItsCard)
     WindowRegistry windows;
     registerTransferWindows(windows);
     database().exec(R"(INSERT INTO bin."FIRM"("@I","Nazwa","Katalog","KasaWlaczona") VALUES(1,'A','DANE.1',1))");
-    DM().LocateCurrentFirm();
+    DM().locateCurrentFirm();
     TBankAccountsF window;
     showAndActivate(window);
     QzTable &account = *window.Table;

@@ -67,7 +67,7 @@ TEST_F(UserWindows, ANewUserIsTyped)
     EXPECT_EQ(user.take(), "");
     EXPECT_EQ(window.MainPage->currentWidget(), window.Lista);
     EXPECT_EQ(users["Nazwa"].asString() + ' ' + users["Grupa"].asString(), "EWA Administratorzy");
-    EXPECT_EQ(CheckPassword("ewa", "krótkie hasło").lastName, "Nowak");
+    EXPECT_EQ(checkPassword("ewa", "krótkie hasło").lastName, "Nowak");
     window.close();
 }
 
@@ -129,7 +129,7 @@ TEST_F(UserWindows, TheAdministratorEndsASession)
     EXPECT_FALSE(end->isEnabled()) << "ADMIN is not disconnected, by the menu neither";
     window.close();
 
-    EXPECT_EQ(ClearDeadMarks(), 1) << "only JAN really works";
+    EXPECT_EQ(clearDeadMarks(), 1) << "only JAN really works";
 }
 
 TEST_F(UserWindows, GroupsGetTheirRights)
@@ -179,5 +179,5 @@ TEST(PasswordWindow, ChangesIt)
     });
     EXPECT_TRUE(password.Execute());
     EXPECT_EQ(user.take(), "I Hasło zostało pomyślnie zmienione");
-    EXPECT_EQ(CheckPassword("admin", "nowe-1").number, 1);
+    EXPECT_EQ(checkPassword("admin", "nowe-1").number, 1);
 }

@@ -78,7 +78,7 @@ std::unique_ptr<TfrmVAT7> VatWindows::showJanuary()
 {
     completeFirm();
     add(EntryKind::Sale, QDate(2014, 1, 10), 1000);
-    dataModule<VatDeclarations>().OpenVat7Year(2014);
+    dataModule<VatDeclarations>().openVat7Year(2014);
     auto window = std::make_unique<TfrmVAT7>();
     window->ShowWindow();
     showAndActivate(*window);
@@ -92,7 +92,7 @@ TEST_F(VatWindows, AMonthIsCorrectedClosedAndOpenedAgain)
 {
     add(EntryKind::Sale, QDate(2014, 1, 10), 1000);
     add(EntryKind::Purchase, QDate(2014, 2, 10), 300);
-    dataModule<VatDeclarations>().OpenVat7Year(2014);
+    dataModule<VatDeclarations>().openVat7Year(2014);
     TfrmVAT7 window;
     window.ShowWindow();
     showAndActivate(window);
@@ -210,7 +210,7 @@ TEST_F(VatWindows, WhatComesWhileItIsBeingClosedIsInTheDeclaration)
 TEST_F(VatWindows, AFirmThatCameLaterClosesItsFirstMonthAtOnce)
 {
     add(EntryKind::Sale, QDate(2014, 2, 10), 1000);
-    dataModule<VatDeclarations>().OpenVat7Year(2014); // it is March
+    dataModule<VatDeclarations>().openVat7Year(2014); // it is March
     TfrmVAT7 window;
     window.ShowWindow();
     window.Table->last();
@@ -240,13 +240,13 @@ TEST_F(VatWindows, AYearIsClosedAfterTheOneBefore)
 {
     add(EntryKind::Purchase, QDate(2014, 3, 10), 1000);
     auto &vat = dataModule<VatDeclarations>();
-    vat.OpenVat7Year(2014); // it is March
+    vat.openVat7Year(2014); // it is March
     WorkDates dates = session().dates();
     dates.date = QDate(2015, 1, 31);
     dates.periodBegin = QDate(2015, 1, 1);
     dates.periodEnd = QDate(2015, 12, 31);
     session().setDates(dates);
-    vat.OpenVat7Year(2015);
+    vat.openVat7Year(2015);
     TfrmVAT7 window;
     window.ShowWindow();
     user.answer(Answer::Yes);
@@ -254,8 +254,8 @@ TEST_F(VatWindows, AYearIsClosedAfterTheOneBefore)
     EXPECT_THROW(window.ToggleClosed(), AbortError);
     EXPECT_TRUE(user.take().contains("jeszcze nie zamknięto:\r- Marzec 2014 - Grudzień 2014\r\r"));
     EXPECT_FALSE((*window.Table)["Closed"].asBoolean());
-    vat.OpenVat7Year(2014);
-    vat.OpenVat7Year(2015);
+    vat.openVat7Year(2014);
+    vat.openVat7Year(2015);
     user.answer(Answer::Yes);
     user.answer(Answer::No);
     EXPECT_THROW(window.ToggleClosed(), AbortError);
@@ -278,7 +278,7 @@ TEST_F(VatWindows, TheListOpensOnThePeriodOfWork)
                  {QDate(2014, 3, 5), QDate(2014, 1, 1), "Styczeń 2014", QDate(2014, 1, 31)}, // who finishes that month
                  {QDate(2014, 2, 1), QDate(2014, 1, 1), "Luty 2014"},
                  {QDate(2015, 12, 27), QDate(2014, 2, 1), "Luty 2014"}}; // looks back at another year
-    dataModule<VatDeclarations>().OpenVat7Year(2014);
+    dataModule<VatDeclarations>().openVat7Year(2014);
     for (const auto &each : cases) {
         WorkDates dates = session().dates();
         dates.date = each.day;
@@ -295,7 +295,7 @@ TEST_F(VatWindows, TheListOpensOnThePeriodOfWork)
 TEST_F(VatWindows, Vat12Opens)
 {
     add(EntryKind::Taxi, QDate(2014, 1, 10), 1000);
-    dataModule<VatDeclarations>().OpenVat12Year(2014);
+    dataModule<VatDeclarations>().openVat12Year(2014);
     TfrmVAT12 window;
     window.ShowWindow();
     showAndActivate(window);
@@ -383,7 +383,7 @@ TEST_F(VatWindows, AQuarterHasAVatUeForEachOfItsMonths)
     dates.periodBegin = QDate(2013, 1, 1);
     dates.date = QDate(2013, 3, 31);
     session().setDates(dates);
-    dataModule<VatDeclarations>().OpenVat7Year(2013);
+    dataModule<VatDeclarations>().openVat7Year(2013);
     TfrmVAT7 window;
     window.ShowWindow();
     showAndActivate(window);
@@ -417,7 +417,7 @@ TEST_F(VatWindows, AQuarterHasAVatUeForEachOfItsMonths)
 TEST_F(VatWindows, WhatGoesWithTheDeclarationIsPrintedFromItsRow)
 {
     completeFirm();
-    dataModule<VatDeclarations>().OpenVat7Year(2014);
+    dataModule<VatDeclarations>().openVat7Year(2014);
     database().exec(R"(UPDATE firm."VAT7" SET "Zwrot"=1,"Przyspiesz"=1,"NADZP-Kwota"=5)");
     TfrmVAT7 window;
     window.ShowWindow();
@@ -445,7 +445,7 @@ TEST_F(VatWindows, WhatGoesWithTheDeclarationIsPrintedFromItsRow)
 TEST_F(VatWindows, CorrectionsOfVatUeArePrintedAndKept)
 {
     completeFirm();
-    dataModule<VatDeclarations>().OpenVat7Year(2014);
+    dataModule<VatDeclarations>().openVat7Year(2014);
     TfrmVAT7 window;
     window.ShowWindow();
     showAndActivate(window);
@@ -491,7 +491,7 @@ TEST_F(VatWindows, TheRegisterIsThatOfTheDeclaration)
     setFirm("Data rozp. działalności", QDate(2014, 1, 1));
     add(EntryKind::Sale, QDate(2014, 1, 10), 1000);
     add(EntryKind::Sale, QDate(2014, 2, 10), 2000);
-    dataModule<VatDeclarations>().OpenVat7Year(2014);
+    dataModule<VatDeclarations>().openVat7Year(2014);
     TfrmVAT7 window;
     window.ShowWindow();
     showAndActivate(window);

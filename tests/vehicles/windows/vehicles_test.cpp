@@ -45,7 +45,7 @@ struct VehicleWindows : testing::Test {
         type("WPI 12345");
         press(Qt::Key_Return);
         type("Skoda");
-        window.Fields().control("Data Od")->setFocus();
+        window.entryFields().control("Data Od")->setFocus();
         type("1-1-2014");
         press(Qt::Key_PageDown);
     }
@@ -160,7 +160,7 @@ TEST_F(VehicleWindows, APurposeThatIsNotInTheListIsAddedOnTheWay)
     press(Qt::Key_P, Qt::ControlModifier | Qt::ShiftModifier);
     TLForm &trips = *shown("frmPrzejazdy");
     press(Qt::Key_Insert);
-    static_cast<TLPRForm &>(trips).Fields().control("Cel wyjazdu")->setFocus();
+    static_cast<TLPRForm &>(trips).entryFields().control("Cel wyjazdu")->setFocus();
     type("Targi");
     user.take();
     user.answer(Answer::Yes);
@@ -168,9 +168,9 @@ TEST_F(VehicleWindows, APurposeThatIsNotInTheListIsAddedOnTheWay)
     EXPECT_EQ(user.take(), "? Dopisać \"Targi\" do okna CELE?");
     EXPECT_EQ(records.tblPrzej["Cel wyjazdu"].asString(), "Targi");
 
-    program().applyTableRights = [](QzTable &table) { table.MayCreate = table.OutTableName() != "CELE"; };
+    program().applyTableRights = [](QzTable &table) { table.MayCreate = table.outTableName() != "CELE"; };
     const auto restore = qScopeGuard([] { program().applyTableRights = {}; });
-    QWidget &purpose = *static_cast<TLPRForm &>(trips).Fields().control("Cel wyjazdu");
+    QWidget &purpose = *static_cast<TLPRForm &>(trips).entryFields().control("Cel wyjazdu");
     purpose.setFocus();
     QTest::keyClick(&purpose, 'W'); // the question took the keyboard away
     type("ystawa");
@@ -238,9 +238,9 @@ TEST_F(VehicleWindows, RecordsStandBesideTheirVehicleAndGoWithIt)
     type("WX 2");
     press(Qt::Key_Return);
     type("Fiat");
-    window.Fields().control("Prywatny")->setFocus();
+    window.entryFields().control("Prywatny")->setFocus();
     press(Qt::Key_Space);
-    window.Fields().control("Vat100Procent")->setFocus();
+    window.entryFields().control("Vat100Procent")->setFocus();
     press(Qt::Key_Space);
     press(Qt::Key_PageDown);
     EXPECT_TRUE(shown("frmPrzejazdy"));
@@ -273,7 +273,7 @@ TEST_F(VehicleWindows, ARouteGivesATripItsLength)
     database().exec(R"(INSERT INTO firm."TRESC"("@I","@Owner","Nazwa","Opis") VALUES(1,29,'Objazd','Objazd przez Rawę'),
                        (2,30,'Paliwo','Paliwo'))");
     showAndActivate(*shown("frmPrzejazdy"));
-    dynamic_cast<TLPRForm *>(shown("frmPrzejazdy"))->Fields().control("Uwagi")->setFocus();
+    dynamic_cast<TLPRForm *>(shown("frmPrzejazdy"))->entryFields().control("Uwagi")->setFocus();
     inDialog<TLForm>([](TLForm &texts) {
         EXPECT_EQ(texts.Table->recordCount(), 1) << "those of trips";
         press(Qt::Key_Return);

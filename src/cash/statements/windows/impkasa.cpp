@@ -124,7 +124,7 @@ void TfrmImpKasa::importReports()
     };
     import.agree = agree;
     const auto fault = attempt([&] { import.run(fileName()); });
-    dataModule<TdtmKasa>().ShowStored();
+    dataModule<TdtmKasa>().showStored();
     if (!fault) {
         InfoMsg("OK. Import zakończony pomyślnie.\r" + countsOf(import));
         accept();
@@ -164,8 +164,8 @@ void TfrmImpKasa::tellPayments(const ImportedPayments &counts) const
         return InfoMsg("OK. Import zakończony pomyślnie.\r\rZaimportowano " + QString::number(counts.read) + skipped);
     const QString name =
         database()
-            .value("SELECT \"Skrot\" FROM " + dataModule<TKDM>().KontrT.SqlName() + R"( WHERE "@I"=?1)",
-                   {ImportContractor()})
+            .value("SELECT \"Skrot\" FROM " + dataModule<TKDM>().KontrT.sqlName() + R"( WHERE "@I"=?1)",
+                   {importContractor()})
             .toString();
     WarningMsg("Uwaga! W trakcie importu program nie mógł zidentyfikować niektórych kontrahentów. Pozycje te zostały "
                "przypisane do specjalnego kontrahenta o nazwie "

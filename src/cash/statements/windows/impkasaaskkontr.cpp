@@ -30,7 +30,7 @@ TfrmImpKasaAskKontr::TfrmImpKasaAskKontr(QWidget *parent) : QDialog(parent)
         m_chosen = contractor;
         accept();
     };
-    auto *create = commandButton("&Utwórz", [take] { take(NewImportContractor()); });
+    auto *create = commandButton("&Utwórz", [take] { take(newImportContractor()); });
     auto *ok = commandButton("&OK", [take, choice] {
         if (choice->contractor() == 0)
             throw Error("Nieokreślone pola.");

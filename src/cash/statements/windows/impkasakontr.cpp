@@ -86,7 +86,7 @@ void ContractorChoice::showCard()
 {
     m_card->setPlainText(
         database()
-            .value("SELECT \"Dane\" FROM " + dataModule<TKDM>().KontrT.SqlName() + R"( WHERE "@I"=?1)", {contractor()})
+            .value("SELECT \"Dane\" FROM " + dataModule<TKDM>().KontrT.sqlName() + R"( WHERE "@I"=?1)", {contractor()})
             .toString());
 }
 

@@ -24,7 +24,7 @@ static QString systemOf(int report)
 {
     const CashReport found = cashReport(report);
     if (found.ofBank)
-        return ImportSystemOf(found.account);
+        return importSystemOf(found.account);
     return importSource() == ProfiPiek ? "ProfiPIEK" : "";
 }
 
@@ -54,8 +54,8 @@ void importPayments(int report, QWidget *parent)
 bool isItemUnidentified()
 {
     const TdtmKasa &cash = dataModule<TdtmKasa>();
-    return cash.CurrentReport().ofBank && !cash.tblKP.isEmpty()
-        && cash.tblKP["@IKontrah"].asInteger() == ImportContractor();
+    return cash.currentReport().ofBank && !cash.tblKP.isEmpty()
+        && cash.tblKP["@IKontrah"].asInteger() == importContractor();
 }
 
 void identifyItem(QWidget *parent)

@@ -75,7 +75,7 @@ bool askToRead(const StatementPlan &plan, QWidget *parent)
     rows.addField({"Kontrahent", FieldType::Text, 30}, Field::Kind::Lookup).lookup = {
         .from = "KONTRAH", .key = "@IKontrah", .fromKey = "@I", .result = "Skrot"};
     rows.open();
-    const int unknown = ImportContractor();
+    const int unknown = importContractor();
     int toRead = 0;
     for (const PlannedPayment &payment : plan) {
         const StatementEntry &entry = payment.entry;

@@ -11,9 +11,9 @@ std::vector<FormPageWriter *> pit28Pages(const Declaration &print);
 // Its attachments.
 
 /// PIT-28/A for the own businesses, and another one for rental. Throws for an owner without either.
-void PrintPit28A(Printout &printout, const Declaration &print);
+void printPit28A(Printout &printout, const Declaration &print);
 /// As many PIT-28/B as the return says, each of two pages with two partnerships.
-void PrintPit28B(Printout &printout, const Declaration &print);
+void printPit28B(Printout &printout, const Declaration &print);
 
 /// The label of the box for the number that identifies a taxpayer, with the kind struck out that doesn't apply.
 Html taxpayerNumberLabel(const Declaration &print);

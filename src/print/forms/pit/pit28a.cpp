@@ -97,7 +97,7 @@ void writePage(Printout &printout, int document, const Declaration &print, Sourc
 
 } // namespace
 
-void PrintPit28A(Printout &printout, const Declaration &print)
+void printPit28A(Printout &printout, const Declaration &print)
 {
     const bool business = prints(print, Business), rental = prints(print, Rental);
     if (!business && !rental)

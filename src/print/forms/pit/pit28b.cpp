@@ -102,7 +102,7 @@ void writePage(Printout &printout, int attachment, int number, const Declaration
 
 } // namespace
 
-void PrintPit28B(Printout &printout, const Declaration &print)
+void printPit28B(Printout &printout, const Declaration &print)
 {
     const int count = print.WithData() ? print.row["Il_pit28B"].asInteger() : 1;
     Progress progress(2, count, "Przygotowanie dokumentów", "Przygotowanie");

@@ -315,7 +315,7 @@ QString WritePIT5TaxDuePage(Printout &printout, int document, const Declaration 
     return s.save();
 }
 
-QString WritePIT5ComparisonPage(Printout &printout, int document, const Declaration &print)
+QString writePIT5ComparisonPage(Printout &printout, int document, const Declaration &print)
 {
     printout.ownName = "Porównanie wariantów podatku PIT";
     return begin(printout, document, print, true).save();

@@ -20,7 +20,7 @@ const RegistrationForm forms[] = {
      {WriteNIP2_9Page1, WriteNIP2_9Page2, WriteNIP2_9Page3, WriteNIP2_9Page4}},
     {PrintKind::NipB, "NIP-B", 5, "NIB", "%1 / %2", {WriteNIPB_5Page1, WriteNIPB_5Page2}},
     {PrintKind::NipC, "NIP-C", 5, "NIC", "%1 / %2", {WriteNIPC_5Page1, WriteNIPC_5Page2}},
-    {PrintKind::NipD, "NIP-D", 3, "NIP", "%1 / %2", {WriteNIPD_3Page, WriteNIPD_3Page}},
+    {PrintKind::NipD, "NIP-D", 3, "NIP", "%1 / %2", {writeNIPD_3Page, writeNIPD_3Page}},
     {PrintKind::VatR, "VAT-R", 11, "_vr", "%1 %2/%3", {WriteVATR_11Page1, WriteVATR_11Page2, WriteVATR_11Page3}},
     {PrintKind::VatRUE, "VAT-R/UE", 1, "vru", "%1 %2/%3", {WriteVATRUE_1Page}},
     {PrintKind::VatZ, "VAT-Z", 4, "_vz", "%1 %2/%3", {WriteVATZ_4Page}},
@@ -104,7 +104,7 @@ const RegistrationForm *registrationForm(int kind)
     return found == std::end(forms) ? nullptr : &*found;
 }
 
-void PrintRegistrationForm(Printout &printout, const Row &values)
+void printRegistrationForm(Printout &printout, const Row &values)
 {
     const RegistrationForm &form = *registrationForm(printout.kind);
     if (form.kind != PrintKind::NipB && form.kind != PrintKind::NipC)
@@ -128,13 +128,13 @@ QStringList missingData(int kind, const Row &values)
     return missing;
 }
 
-void ShowRegistrationForm(int kind, const Row &values)
+void showRegistrationForm(int kind, const Row &values)
 {
     if (values["filled"].asBoolean())
         for (const QString &warning : missingData(kind, values))
             WarningMsg(warning);
     Printout printout(kind);
     printout.frame.header = false;
-    PrintRegistrationForm(printout, values);
+    printRegistrationForm(printout, values);
     ShowPrintout(std::move(printout));
 }

@@ -9,7 +9,7 @@ Html changedBoxes(RegistrationPage &p)
 {
     Html squares;
     for (const int box : {8, 9, 10, 11, 12, 13, 14, 15, 17, 18, 19, 20})
-        squares += NumberedSquareHtml(p.page().printout(), box, p.isOn("chk" + QByteArray::number(box))) + blanks(4);
+        squares += numberedSquareHtml(p.page().printout(), box, p.isOn("chk" + QByteArray::number(box))) + blanks(4);
     return squares;
 }
 

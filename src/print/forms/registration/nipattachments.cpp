@@ -105,6 +105,6 @@ void WriteNIPC_5Page2(RegistrationPage &p)
 }
 
 /// The partners of a firm are told by hand.
-void WriteNIPD_3Page(RegistrationPage &)
+void writeNIPD_3Page(RegistrationPage &)
 {
 }

@@ -73,7 +73,7 @@ void addBooks(Row &values, const Row &firm)
 
 void addOwner(Row &values, const Row &owner, bool officeInFull)
 {
-    values.set("owner.office", TaxOfficeName(owner, officeInFull));
+    values.set("owner.office", taxOfficeName(owner, officeInFull));
     static const QStringList documents = {"dowód osobisty", "paszport", "inny"};
     const QVariant document = owner["Rodzaj dokumentu"].value();
     values.set("owner.document", document.isNull() ? QString() : documents.value(document.toInt()));
@@ -110,8 +110,8 @@ void addSubject(Row &values, const Registrant &registrant)
         {"phone", text("Telefon")},
         {"fax", text("Fax")},
         {"mail", text(person ? "E-mail" : "Email")},
-        {"office", TaxOfficeName(firm, inFull)},
-        {"vatOffice", TaxOfficeName(subject, inFull)},
+        {"office", taxOfficeName(firm, inFull)},
+        {"vatOffice", taxOfficeName(subject, inFull)},
         {"begun", subject[person ? "Data urodzenia" : "Data rozp. działalności"].value()},
         {"number", text(person ? "PESEL" : "Regon")},
         {"name", person ? joined(", ", {surname, firstName}) : fullName},
@@ -161,7 +161,7 @@ Row registrationValues(const Registrant &registrant, const Row &answers, QDate t
     take(values, "firm", registrant.firm, firmColumns);
     addBooks(values, registrant.firm);
     const bool inFull = registrant.firm["@USFullName"].asBoolean();
-    values.set("firm.office", TaxOfficeName(registrant.firm, inFull));
+    values.set("firm.office", taxOfficeName(registrant.firm, inFull));
     addAddress(values, "seat", registrant.firm);
     addAddress(values, "books", registrant.firm, "B ");
     if (registrant.owner)

@@ -9,4 +9,4 @@ FormPageWriter WriteNADZP_2Page, WriteVATZZ_5Page, WriteVATZT_5Page;
 FormPageWriter WriteORDZUPage; ///< for any declaration; the reason is that of its options
 
 /// Writes the notices of all unpaid sales of the declaration, each as a document. Throws when there are none.
-void PrintVatZd(Printout &printout, const Declaration &print);
+void printVatZd(Printout &printout, const Declaration &print);

@@ -10,8 +10,8 @@
 void PrintVatUe(Printout &printout, const Declaration &print);
 
 // The pages of all variants.
-FormPageWriter WriteVATUEPage1, WriteVATUEPage2;
-FormPageWriter WriteVATUEKPage1, WriteVATUEKPage2;
+FormPageWriter writeVATUEPage1, writeVATUEPage2;
+FormPageWriter writeVATUEKPage1, writeVATUEKPage2;
 
 /// How many VAT-UE/A, /B or /C the declaration needs.
 int vatUeAttachments(const Declaration &print, EuTransaction kind);

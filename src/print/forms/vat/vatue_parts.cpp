@@ -98,7 +98,7 @@ QString printedEuNumber(const QString &country, const QString &nip)
 
 Html checkedEuCountry(const EuContractor &contractor)
 {
-    const QString country = EuCountryCode(contractor.country.value_or(-1));
+    const QString country = euCountryCode(contractor.country.value_or(-1));
     const QString about = "Uwaga - kontrahent o numerze NIP " + contractor.nip;
     if (country.isEmpty())
         ErrorMsg(about + " nie ma określonego kraju!");

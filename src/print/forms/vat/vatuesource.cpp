@@ -23,9 +23,9 @@ int lastMonthOfQuarter(const Declaration &print)
 
 Declaration begin(const Dataset &vat7, const QString &form, std::optional<int> month)
 {
-    Declaration print = {.row = CurrentRow(vat7), .taxpayer = CurrentTaxpayer()};
+    Declaration print = {.row = currentRow(vat7), .taxpayer = currentTaxpayer()};
     print.form = form;
-    if (!FilesEuSummariesMonthly({print.year(), print.month() + 1, 1}))
+    if (!filesEuSummariesMonthly({print.year(), print.month() + 1, 1}))
         return print;
     if (!month || *month < 1 || *month > 12)
         throw Error("Proszę wybrać miesiąc, za który ma być złożona informacja " + form + '.');
@@ -56,11 +56,11 @@ DeclarationPeriod periodOf(const Declaration &print)
 
 } // namespace
 
-void CheckEuNumbers(const Declaration &print)
+void checkEuNumbers(const Declaration &print)
 {
     QStringList names;
     if (print.form == "VAT-UE")
-        names = EuContractorsWithoutNumber(periodOf(print));
+        names = euContractorsWithoutNumber(periodOf(print));
     for (const EuCorrection &correction : print.eu.corrections)
         if (const auto [country, number] =
                 SplitEuVatNumber(correction.contractor.value_or(correction.contractorBefore));
@@ -73,7 +73,7 @@ void CheckEuNumbers(const Declaration &print)
 Declaration vatUeOf(const Dataset &vat7, std::optional<int> month)
 {
     Declaration print = begin(vat7, "VAT-UE", month);
-    print.eu.summaries = EuSummariesOf(periodOf(print));
+    print.eu.summaries = euSummariesOf(periodOf(print));
     if (!signAsLastMonth(print))
         WarningMsg("Brak ostatniego miesiąca kwartału.");
     return print;

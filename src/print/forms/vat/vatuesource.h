@@ -9,7 +9,7 @@ class Dataset;
 
 Declaration vatUeOf(const Dataset &vat7, std::optional<int> month = {});
 /// Throws whom the summary, or its correction, tells of without a VAT number. On paper it can be added by hand.
-void CheckEuNumbers(const Declaration &print);
+void checkEuNumbers(const Declaration &print);
 /// `number` tells the corrections of a period apart: "1/2013".
 Declaration vatUekOf(const Dataset &vat7, const QList<EuCorrection> &corrections, const QString &number,
                      std::optional<int> month = {});

@@ -133,7 +133,7 @@ void debtors(Printout &printout, int document, const Declaration &print, int fir
 
 } // namespace
 
-void PrintVatZd(Printout &printout, const Declaration &print)
+void printVatZd(Printout &printout, const Declaration &print)
 {
     if (print.WithData() && print.unpaidSales.empty())
         throw Error("Nie znaleziono żadnych pozycji do wydruku na formularzu VAT-ZD.");

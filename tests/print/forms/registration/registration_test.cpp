@@ -41,7 +41,7 @@ std::vector<std::map<int, QString>> print(int kind, const Registrant &registrant
 {
     Printout printout(kind);
     printout.noPictures = true;
-    PrintRegistrationForm(printout, registrationValues(registrant, answers, QDate(2014, 5, 6)));
+    printRegistrationForm(printout, registrationValues(registrant, answers, QDate(2014, 5, 6)));
     std::vector<std::map<int, QString>> documents;
     for (const PrintoutDocument &document : printout.documents()) {
         documents.emplace_back();
@@ -59,7 +59,7 @@ QString page(int kind, const Registrant &registrant, const Row &answers, size_t 
 {
     Printout printout(kind);
     printout.noPictures = true;
-    PrintRegistrationForm(printout, registrationValues(registrant, answers, QDate(2014, 5, 6)));
+    printRegistrationForm(printout, registrationValues(registrant, answers, QDate(2014, 5, 6)));
     return plainText(pageText(printout.documents()[0].pages[number - 1].file)).simplified();
 }
 
