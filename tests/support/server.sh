@@ -12,7 +12,6 @@ if [ "$1" = --restart ]; then
 fi
 [ -w /dev/shm ] && [ "$(df --output=avail /dev/shm | tail -1)" -gt 2000000 ] && place=/dev/shm || place=/tmp
 folder=$(mktemp -d "$place/lidvar-server-XXXXXX")
-port=$((20000 + RANDOM))
 [ "$(id -u)" != 0 ] || chown nobody "$folder"
 chmod 755 "$folder"
 cd "$folder"
@@ -26,13 +25,17 @@ autovacuum = off
 max_connections = 300
 max_locks_per_transaction = 1024
 listen_addresses = '127.0.0.1'
-port = $port
 unix_socket_directories = '$folder'
 ssl = on
 ssl_key_file = '$folder/key'
 ssl_cert_file = '$folder/certificate'
 END
-"${as[@]}" "$bin/pg_ctl" -D data -l log -w start >/dev/null
+for _ in {1..9}; do # until its port is free; outgoing connections have those above 32767
+    port=$((10000 + RANDOM % 22000))
+    "${as[@]}" tee -a data/postgresql.conf >/dev/null <<< "port = $port"
+    "${as[@]}" "$bin/pg_ctl" -D data -l log -w start >/dev/null 2>&1 && break
+done
+"${as[@]}" "$bin/pg_ctl" -D data status >/dev/null
 mkdir -p "$(dirname "$1")"
 echo "$folder $port" >"$1.new"
 mv "$1.new" "$1"
