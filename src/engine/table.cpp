@@ -216,7 +216,7 @@ bool Table::refreshRows()
     t.cache.clear();
     t.seen = now;
     const qint64 before = std::exchange(t.othersSeen, others);
-    if (!row.isNull() && rowOf(row) < 0 && t.othersWrites() != before)
+    if (!row.isNull() && rowOf(row) < 0 && t.othersWrites() != before) // also while the rows were read
         doRowGone();
     return true;
 }
